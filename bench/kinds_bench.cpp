@@ -84,6 +84,18 @@ void drawRoom(Pen& pen, const Point& at, int) {
     pen.text({at.x + 1, at.y + 2, 0});
 }
 
+/// Neighbours are different things, as most often in drawings.
+void drawOneOfMany(Pen& pen, const Point& at, int part) {
+    switch (int(std::lround(at.x / kCell)) % 3) {
+    case 0:
+        return drawZigzag(pen, at, part);
+    case 1:
+        return pen.circle({at.x + 4, at.y + 4, 0}, 4, 2 * std::numbers::pi);
+    default:
+        return pen.area(at, 6);
+    }
+}
+
 const Kind kinds[] = {
     {"polylines", 0, 1, drawZigzag},
     {"dashed", 0, 1, drawZigzag, Kind::kDashed},
@@ -97,6 +109,7 @@ const Kind kinds[] = {
     {"areas", 0, 1, [](Pen& pen, const Point& at, int) { pen.area(at, 6); }},
     {"hatches", 0, 1, [](Pen& pen, const Point& at, int) { pen.hatch(at, 6); }},
     {"texts", 0, 1, [](Pen& pen, const Point& at, int) { pen.text(at); }},
+    {"mixture", 0, 1, drawOneOfMany},
     {"inserts", 1, 20, drawStroke},
     {"nested", 2, 20, drawStroke},
     {"rooms", 1, 1, drawRoom},
@@ -316,6 +329,7 @@ struct HostPen final : Pen {
     }
     void circle(const Point& middle, double radius, double sweep) override {
         const ZxGeVector3d up(0, 0, 1);
+        m_traits.setFillType(kFillNever);
         if (sweep > 6)
             m_geometry.circle(middle, radius, up);
         else

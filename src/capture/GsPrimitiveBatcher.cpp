@@ -37,10 +37,9 @@ bool haveEqualParts(const KV_Segment_Set_Data& a, const KV_Segment_Set_Data& b) 
 
 bool hasColors(const KV_Segment_Set_Data& set) { return !set.vertex_colors().empty() || !set.segment_colors().empty(); }
 
-bool hasDashes(GsViewState& view) {
-    const GsNode* linetype = view.traits().top().linetypeNode.value;
-    return linetype && linetype->isKindOf(GsDrawableType::LinetypeNode) &&
-           !(static_cast<const GsLinetypeNode*>(linetype)->linetypeFlags() & GsLinetypeNode::kContinuous);
+/// What never becomes one with others of its entity, but may be drawn with those of other entities.
+bool isShape(uint32_t type) {
+    return type == GsDrawableType::Circle || type == GsDrawableType::CircularArc || type == GsDrawableType::Box;
 }
 
 template <typename T>
@@ -101,9 +100,12 @@ void GsPrimitiveBatcher::addAttribute(GsPtr<GsDrawable> drawable, const GsDrawab
 }
 
 void GsPrimitiveBatcher::addDrawableBatched(GsPtr<GsDrawable> drawable) {
-    if (m_pendingType == 0 && drawable->drawableType() == GsDrawableType::Polyline) {
+    const uint32_t type = drawable->drawableType();
+    if (isShape(m_pendingType))
+        flushPrimitiveBatch();
+    if (m_pendingType == 0 && (type == GsDrawableType::Polyline || isShape(type))) {
         m_only = std::move(drawable);
-        m_pendingType = GsDrawableType::Polyline;
+        m_pendingType = type;
     } else {
         addToOthers(std::move(drawable));
     }
@@ -147,7 +149,7 @@ void GsPrimitiveBatcher::batchPointOrPolyline(Kind kind, GsPtr<GsDrawable> drawa
         constexpr uint32_t runsOn = GsGeometry::kContinuousLinetype | GsGeometry::kEndToEnd;
         // Joined to its neighbour, a line whose dashes run on would go on with the neighbour's.
         if (!haveEqualMarks(first, next) || (next.primitiveFlags & runsOn) == GsGeometry::kContinuousLinetype ||
-            ((next.primitiveFlags & GsGeometry::kEndToEnd) && hasDashes(m_view))) {
+            ((next.primitiveFlags & GsGeometry::kEndToEnd) && hasDashes(m_view.traits().top()))) {
             startPrimitiveBatch(kind, std::move(drawable));
             return;
         }

@@ -66,7 +66,8 @@ private:
     void joinOrAdd(Kind kind, GsPtr<GsDrawable> drawable, bool joins);
 
     GsViewState& m_view;
-    GsPtr<GsDrawable> m_only;         ///< a polyline, as long as the run is just that: most entities draw nothing else
+    GsPtr<GsDrawable>
+        m_only; ///< a polyline, or a shape, as long as the run is just that: most entities draw nothing else
     GsDrawableList m_pending[kKinds]; ///< by way of run
     uint32_t m_pendingType = 0;       ///< of the drawable that joined last; 0: no run is open
     bool m_exclusiveRun = false;      ///< started by a primitive with colours of its own: points and polylines end it

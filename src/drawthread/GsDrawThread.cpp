@@ -103,6 +103,13 @@ void GsDrawThread::drawFrame(GsDrawDevice& device, const GsDrawFrameParameters& 
 
 void GsDrawThread::drawFrame(GsDrawDevice& device) { drawFrame(device, {}); }
 
+void GsDrawThread::showProgress(GsDrawDevice* device) {
+    post("showProgress", [=, this] {
+        if (device->isProgressDue())
+            drawFrame(*device);
+    });
+}
+
 void GsDrawThread::afterFrame(std::function<void()> work) {
     if (m_drawing)
         m_afterFrame.push_back(std::move(work));

@@ -63,6 +63,8 @@ public:
     // Frames. The main thread's part of redraw, flushPendingInstances and resetVirtualDevice is in the view room.
     /// Redraws the device: returns after the frame, or posts one redraw that replaces those still waiting.
     void redraw(GsDrawDevice* device, bool asynchronous);
+    /// Lets the window show how far a large change has come, now and then.
+    void showProgress(GsDrawDevice* device);
     void flushPendingInstances();
     void commitChangePacket(GsDrawView* view, const GsPtr<GsChangePacketQueue>& queue);
 

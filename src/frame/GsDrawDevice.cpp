@@ -123,6 +123,7 @@ std::list<GsDrawView*> GsDrawDevice::visibleViews() const {
 void GsDrawDevice::redraw(const GsDrawFrameParameters& parameters) {
     if (m_width < 1 || m_height < 1)
         return; // a window without an area: nothing to draw, and nothing that failed
+    const double start = now();
     try {
         drawFrame(parameters);
     } catch (const std::bad_alloc&) { // the window is too large for the memory that is left
@@ -130,6 +131,13 @@ void GsDrawDevice::redraw(const GsDrawFrameParameters& parameters) {
         virtualDevice()->EndFrame();
         ++GsGlobals::get().failedFrames;
     }
+    m_drawnAt = now();
+    m_drawnIn = m_drawnAt - start;
+}
+
+bool GsDrawDevice::isProgressDue() const {
+    constexpr double kLeastPause = 0.25, kLargestShare = 0.1;
+    return now() - m_drawnAt > std::max(kLeastPause, m_drawnIn / kLargestShare);
 }
 
 void GsDrawDevice::drawFrame(const GsDrawFrameParameters& parameters) {

@@ -39,6 +39,8 @@ public:
 
     // Frame
     void redraw(const GsDrawFrameParameters& parameters = {});
+    /// Whether a picture of what has come so far is worth the delay of the whole: not when the last one is fresh.
+    bool isProgressDue() const;
     /// Targets of the running frame, null outside.
     VYR::Devices::ASwapChain* presentableTarget() const { return m_presentable.Get(); }
     VYR::Devices::ATarget* depthTarget() const { return m_depth.Get(); }
@@ -96,6 +98,7 @@ private:
     bool m_wasTransparent = false;
     std::array<uint32_t, 256> m_palette{};
     int32_t m_paletteCount = 0;
+    double m_drawnAt = 0, m_drawnIn = 0; ///< the last picture, seconds
 
     // Chosen at the first frame.
     bool m_formatsPending = true;

@@ -409,7 +409,7 @@ const struct {
     {L"RasterImageNode<double>", make<ZxWmfRasterImageNode>},
     {L"GsRenderNode", make<ZxWmfGeometryNode>},
     {L"GeometryNodeDouble", make<ZxWmfGeometryNode>},
-    {L"GsBandRenderNode", make<ZxWmfGeometryNode>},
+    {L"GsRoundRenderNode", make<ZxWmfGeometryNode>},
     {L"GsHatchRenderNode", make<ZxWmfHatchNode>},
     {L"GsGdiRenderNode", make<ZxWmfGdiNode>},
     {L"BoxNode<double>", make<ZxWmfGeometryNode>},

@@ -17,6 +17,7 @@
 #include "render/lines/StyleEngine.h"
 #include "render/scene/GroupNode.h"
 #include "render/scene/TraversalState.h"
+#include "render/scene/ViewFrustum.h"
 #include "scene/GsInstance.h"
 #include "scene/GsInstancePool.h"
 #include "scene/GsNode.h"
@@ -52,7 +53,10 @@ public:
         toPixels.m[0][0] = toPixels.m[3][0] = width / 2;
         toPixels.m[1][1] = -height / 2;
         toPixels.m[3][1] = height / 2;
-        m_worldToPage = camera.ViewMatrix() * camera.ProjectionMatrix() * toPixels;
+        const Matrix4<double> seen = camera.ViewMatrix() * camera.ProjectionMatrix();
+        m_worldToPage = seen * toPixels;
+        m_picture = ViewFrustum(seen, {0, 0, float(width), float(height)});
+        m_context->AddVoidAttachment(ViewFrustum::PictureKey(), &m_picture);
         // Patterns that are measured on the screen look as they do there.
         const int32_t pixels = std::max(output.drawView.camera().viewport().pixelWidth, 1);
         VYR::Devices::Sys::StyleEngine()->SetPixelSize(camera.HorizontalExtent() / pixels);
@@ -153,6 +157,7 @@ private:
 
     WmfOutput& m_output;
     Matrix4<double> m_worldToPage;
+    ViewFrustum m_picture; ///< the page
     WmfPage m_page;
     const AutoPtr<ADrawContext> m_context;
     GsPaneContext m_pane;

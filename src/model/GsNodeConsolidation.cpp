@@ -9,6 +9,7 @@
 #include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace {
@@ -24,7 +25,22 @@ std::pair<uint32_t, uint32_t> looksOf(const GsNode& node) {
     return {node.flags() & ~passing, node.flags2() & ~passing2};
 }
 
+bool doMeet(const GsBounds& a, const GsBounds& b) {
+    constexpr double kRounded = 1e-6;
+    for (size_t axis = 0; axis < 3; ++axis) {
+        const double near = (a.max[axis] - a.min[axis]) * kRounded;
+        if (a.min[axis] > b.max[axis] + near || a.max[axis] < b.min[axis] - near)
+            return false;
+    }
+    return true;
+}
+
 const GsGeometry& linesOf(const GsStdGenericNode& node) { return static_cast<const GsGeometry&>(*node.children()); }
+
+bool doesMeet(const std::vector<GsPtr<GsStdGenericNode>>& entities, const GsBounds& all, const GsBounds& box) {
+    return !entities.empty() && doMeet(all, box) &&
+           std::ranges::any_of(entities, [&](const auto& entity) { return doMeet(entity->boundsOfResults(), box); });
+}
 
 } // namespace
 
@@ -59,62 +75,104 @@ bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view, bool ar
         return false;
     if (hasOwnDashes(view))
         return false;
-    if (m_entities.empty()) {
-        m_kind = kindOf(node, view);
-        if (m_kind == GsShapeLooks::kAlone)
-            return false;
-    } else {
-        const GsStdGenericNode& first = *m_entities.front();
+    const GsGeometry& shape = linesOf(node);
+    const GsShapeKind shapeKind = shapeKindOf(shape);
+    Run& run = m_runs[size_t(shapeKind)];
+    const bool isFirst = run.entities.empty(),
+               isLikeLast = !isFirst && run.entities.back()->worldResults() == node.worldResults();
+    if (!isFirst) {
+        const GsStdGenericNode& first = *run.entities.front();
         if (!first.isValid() || !first.children() || looksOf(first) != looksOf(node) ||
-            !fitTogether(linesOf(first), linesOf(node), node.boundsOfResults()) ||
-            (m_entities.back()->worldResults() != node.worldResults() && kindOf(node, view) != m_kind))
+            !fitTogether(linesOf(first), shape, node.boundsOfResults()))
             return false;
     }
-    m_entities.emplace_back(&node);
-    m_points += size_t(pointsOfLines(linesOf(node))->point_count());
+    bool isWide = run.isWide;
+    if (!isLikeLast) {
+        const GsShapeLooks::Look& look = lookOf(node, view);
+        if (look.kind == GsShapeLooks::kAlone || (!isFirst && look.kind != run.kind))
+            return false;
+        run.kind = look.kind;
+        isWide = isWide || look.look.pen.width > 0;
+    }
+    const GsBounds box = node.boundsOfResults();
+    if (!canComeEarly(run, box, isWide))
+        return false;
+    // Where the faces of two bodies lie on each other the later one shows, which one mesh can't tell apart.
+    if (shapeKind == GsShapeKind::kBodies && doesMeet(run.entities, run.box, box))
+        return false;
+    run.isWide = isWide;
+    run.box.add(box);
+    run.entities.emplace_back(&node);
+    run.places.push_back(m_count++);
+    run.points += size_t(pointsOfLines(shape)->point_count());
+    m_last = &node;
+    m_lastRun = &run;
     if (GsNodeInstance* above = view.traits().instanceAboveNew(node)) {
-        if (m_entities.size() > 1)
+        if (!isFirst)
             view.traits().leaveNewChildOut(); // the first one's shows it
         static_cast<GsStdGenericNode*>(above->node())->outdateBounds();
     }
     return true;
 }
 
-uint32_t GsNodeConsolidation::kindOf(const GsStdGenericNode& node, GsViewState& view) {
+bool GsNodeConsolidation::canComeEarly(const Run& run, const GsBounds& box, bool isWide) const {
+    return std::ranges::none_of(m_runs, [&](const Run& other) {
+        if (&other == &run || other.entities.empty() || run.entities.empty() || other.places[0] < run.places[0])
+            return false;
+        return isWide || other.isWide || doesMeet(other.entities, other.box, box);
+    });
+}
+
+const GsShapeLooks::Look& GsNodeConsolidation::lookOf(const GsStdGenericNode& node, GsViewState& view) {
     GsShapeLooks& looks = looksFor(linesOf(node));
     const GsShapeLooks::Look* known = looks.find(node.worldResults(), view);
-    return known ? known->kind : looks.add(node.worldResults(), view).kind;
+    return known ? *known : looks.add(node.worldResults(), view);
 }
 
 void GsNodeConsolidation::drew(GsStdGenericNode& node, GsViewState& view) {
-    if (m_entities.empty())
+    if (!m_last)
         return;
-    if (m_entities.back() != &node) {
+    if (m_last != &node) {
         finish(view);
         return;
     }
-    if (m_entities.size() > 1 && node.hasInstances())
+    const Run& run = *m_lastRun;
+    if (run.entities.size() > 1 && node.hasInstances())
         node.releaseInstances();
-    if (m_entities.size() == kMostEntities || m_points >= kMostPoints)
+    if (run.entities.size() == kMostEntities || run.points >= kMostPoints)
         finish(view);
 }
 
 void GsNodeConsolidation::drawGathered(GsViewState& view) {
-    std::vector<GsMergedShapes::Part> parts;
-    auto entities = std::exchange(m_entities, {});
-    m_points = 0;
-    parts.reserve(entities.size());
-    for (const GsPtr<GsStdGenericNode>& entity : entities)
-        if (entity->isValid() && entity->hasFlag(GsNodeFlag::kSingleChild)) // others have changed again
-            parts.push_back({static_cast<GsGeometry*>(entity->children()), entity.get()});
-    if (parts.empty())
-        return;
-    auto& first = static_cast<GsStdGenericNode&>(*parts.front().entity);
-    GsStdGenericNode::mergeLines(std::move(parts));
+    std::vector<std::vector<GsMergedShapes::Part>> kinds;
+    for (const Run& run : m_runs) {
+        if (run.entities.empty())
+            continue;
+        std::vector<GsMergedShapes::Part>& parts = kinds.emplace_back();
+        parts.reserve(run.entities.size());
+        for (size_t i = 0; i < run.entities.size(); ++i) {
+            GsStdGenericNode& entity = *run.entities[i];
+            if (entity.isValid() && entity.hasFlag(GsNodeFlag::kSingleChild)) // others have changed again
+                parts.push_back({static_cast<GsGeometry*>(entity.children()), &entity, 0, 0, 0, run.places[i]});
+        }
+        if (parts.empty())
+            kinds.pop_back();
+    }
+    m_last = nullptr;
+    std::ranges::sort(kinds, {}, [](const auto& parts) { return parts.front().place; });
+    std::vector<GsNode*> first;
+    for (const auto& parts : kinds)
+        first.push_back(parts.front().entity);
+    if (!kinds.empty())
+        GsStdGenericNode::mergeShapes(std::move(kinds));
     m_isDrawing = true;
-    first.drawInPlaceOf(view);
+    for (GsNode* entity : first)
+        static_cast<GsStdGenericNode*>(entity)->drawInPlaceOf(view);
     m_isDrawing = false;
-    entities.clear();
-    if (m_entities.empty())
-        m_entities.swap(entities); // with room for the next ones
+    m_count = 0;
+    for (Run& run : m_runs) { // with room for the next ones
+        run.entities.clear();
+        run.places.clear();
+        run = {std::move(run.entities), std::move(run.places), {}, 0, 0, false};
+    }
 }

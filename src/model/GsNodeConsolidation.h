@@ -11,9 +11,10 @@
 class GsStdGenericNode;
 class GsViewState;
 
-/// Drawings hold many small entities that are just a line, and a render node for each costs more than the line. While a
-/// block is walked for the first time this gathers those that follow one another and look alike but for their colours;
-/// the first of them then draws all as merged lines. Member of the block's turn in the walk, main thread.
+/// Drawings hold many small entities that are just a line, an area or a box, and a render node for each costs more than
+/// what it shows. While a block is walked for the first time this gathers those that follow one another and look alike
+/// but for what one mesh can show; the first of each kind then draws all of them. Member of the block's turn in the
+/// walk, main thread.
 class GsNodeConsolidation {
 public:
     /// Takes an entity whose lines are recorded and not drawn yet. False: it has to draw them itself. Fit
@@ -23,7 +24,7 @@ public:
     void drew(GsStdGenericNode& node, GsViewState& view);
     /// Draws what was gathered.
     void finish(GsViewState& view) {
-        if (!m_entities.empty())
+        if (m_last)
             drawGathered(view);
     }
     /// Of an entity in the block.
@@ -34,19 +35,33 @@ public:
     }
 
     GsFormerEntities formerEntities;
-    GsShapeLooks& looksFor(const GsGeometry& geometry) { return isArea(geometry) ? m_areaLooks : m_lineLooks; }
+    GsShapeLooks& looksFor(const GsGeometry& geometry) { return m_looks[size_t(shapeKindOf(geometry))]; }
 
 private:
+    /// Entities with one kind of shapes.
+    struct Run {
+        std::vector<GsPtr<GsStdGenericNode>> entities;
+        std::vector<uint32_t> places; ///< among all that are gathered
+        GsBounds box;
+        size_t points = 0;
+        uint32_t kind = 0;
+        bool isWide = false; ///< lines that reach beyond their boxes are among them
+    };
     void drawGathered(GsViewState& view);
     /// Of an entity that is being drawn.
-    uint32_t kindOf(const GsStdGenericNode& node, GsViewState& view);
+    const GsShapeLooks::Look& lookOf(const GsStdGenericNode& node, GsViewState& view);
+    /// Whether something with that box may be drawn with the run, before all that was gathered in runs which began
+    /// later.
+    bool canComeEarly(const Run& run, const GsBounds& box, bool isWide) const;
 
     std::optional<GsEntityClass::Recent> m_entityClasses; ///< none while nothing has been drawn in the node
-    GsShapeLooks m_lineLooks{false}, m_areaLooks{true};
-    std::vector<GsPtr<GsStdGenericNode>> m_entities;
-    size_t m_points = 0;
-    uint32_t m_kind = 0;      ///< of the lines gathered
-    bool m_isDrawing = false; ///< them
+    GsShapeLooks m_looks[kShapeKinds] = {GsShapeLooks(GsShapeKind::kLines), GsShapeLooks(GsShapeKind::kAreas),
+                                         GsShapeLooks(GsShapeKind::kBodies)};
+    Run m_runs[kShapeKinds];
+    Run* m_lastRun = nullptr;
+    uint32_t m_count = 0;                     ///< of entities gathered
+    const GsStdGenericNode* m_last = nullptr; ///< of them; null: there are none
+    bool m_isDrawing = false;                 ///< them
 };
 
 /// Whether the node has entities and nothing else. The node may be null.

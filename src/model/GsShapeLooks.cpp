@@ -19,8 +19,8 @@ bool isShown(const GsAttributeBundle& bundle) {
            !(layer && layer->hasFlag(GsLayerNode::kFiltered));
 }
 
-/// What may differ within a mesh.
-bool isCarriedByVertices(const GsDrawable& attribute) {
+/// What a mesh can show in many colours and with many pens, and hide in part.
+bool mayDiffer(const GsDrawable& attribute) {
     switch (attribute.drawableType()) {
     case GsDrawableType::ColorAttribute:
     case GsDrawableType::Transparency:
@@ -28,6 +28,9 @@ bool isCarriedByVertices(const GsDrawable& attribute) {
     case GsDrawableType::LineWeight:
     case GsDrawableType::LinetypeNode:
     case GsDrawableType::LinetypeScale:
+    case GsDrawableType::ClosedLoop:
+    case GsDrawableType::LinetypeGeneration:
+    case GsDrawableType::ElaborateLinetypeWithVYR:
         return true;
     default:
         return false;
@@ -38,7 +41,7 @@ bool isCarriedByVertices(const GsDrawable& attribute) {
 bool isRestEqual(const GsAttributeContainer* a, const GsAttributeContainer* b) {
     const auto next = [](const GsAttributeContainer* attributes, size_t& i) -> const GsDrawable* {
         while (attributes && i < attributes->childCount())
-            if (const GsDrawable* child = attributes->childAt(i++); child && !isCarriedByVertices(*child))
+            if (const GsDrawable* child = attributes->childAt(i++); child && !mayDiffer(*child))
                 return child;
         return nullptr;
     };
@@ -73,8 +76,9 @@ bool isRestEqual(const GsAttributeState& a, const GsAttributeState& b) {
     common.layerState = other.layerState;
     common.layerLocked = other.layerLocked;
     common.entityLocked = other.entityLocked;
-    return a.linetypeGeneration == b.linetypeGeneration && a.closedLoop == b.closedLoop && common == other &&
-           isSame(a.bundle.lessCommon(), b.bundle.lessCommon()) && isSame(a.bundle.uncommon(), b.bundle.uncommon());
+    common.elaborateLinetype = other.elaborateLinetype;
+    return common == other && isSame(a.bundle.lessCommon(), b.bundle.lessCommon()) &&
+           isSame(a.bundle.uncommon(), b.bundle.uncommon());
 }
 
 } // namespace
@@ -96,16 +100,16 @@ const GsShapeLooks::Look& GsShapeLooks::add(GsAttributeContainer* attributes, Gs
     look.attributes = attributes;
     const GsAttributeBundle& bundle = view.traits().bundle();
     look.state = view.traits().top();
-    if (m_areAreas) {
+    if (m_shapes != GsShapeKind::kLines) {
         look.look.color = packColor(context.faceColor(), context.shadedOpacity());
-        look.effect = acquireSharedAreaEffect(nodeBuilderContext(view), context, kVertexColors);
+        look.effect = acquireSharedFaceEffect(nodeBuilderContext(view), context, m_shapes, kVertexColors);
     } else {
         look.look.color = packColor(lineColor(context), float(bundle.common().transparency.value.alpha()) / 255);
         look.look.pen = context.linePen();
         look.isPlain = !context.hasEdgeModifiers() && !context.hasLinePattern();
     }
     look.look.isShown = isShown(bundle);
-    look.kind = m_areAreas && !look.effect ? kAlone : kindOf(look);
+    look.kind = m_shapes != GsShapeKind::kLines && !look.effect ? kAlone : kindOf(look);
     return look;
 }
 

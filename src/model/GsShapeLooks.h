@@ -8,8 +8,8 @@
 #include <unordered_map>
 #include <vector>
 
-/// How the lines or the areas of a block's entities look. Many say the same about themselves, and what comes of it is
-/// found once while the block is walked. Member of the block's turn in the walk, main thread.
+/// How the lines, the areas or the bodies of a block's entities look. Many say the same about themselves, and what
+/// comes of it is found once while the block is walked. Member of the block's turn in the walk, main thread.
 class GsShapeLooks {
 public:
     /// The kind of those that can't share a mesh with any other.
@@ -19,11 +19,11 @@ public:
         GsMergedShapes::Look look;
         GsAttributeState state; ///< in force for such entities
         bool isPlain = true;    ///< lines that look drawn by hand are made without what vertices carry
-        VYR::Objects::AutoPtr<VYR::Devices::EffectInstance> effect; ///< of areas that vertices colour; null: none can
+        VYR::Objects::AutoPtr<VYR::Devices::EffectInstance> effect; ///< of faces that vertices colour; null: none can
         uint32_t kind = 0; ///< the same for all that differ in no more than one mesh can show
     };
 
-    explicit GsShapeLooks(bool areAreas) : m_areAreas(areAreas) {}
+    explicit GsShapeLooks(GsShapeKind shapes) : m_shapes(shapes) {}
 
     /// Null when nobody has asked yet, or the block says something else by now. The entity's turn has begun.
     const Look* find(const GsAttributeContainer* attributes, GsViewState& view);
@@ -33,7 +33,7 @@ public:
 private:
     uint32_t kindOf(const Look& look);
 
-    const bool m_areAreas;
+    const GsShapeKind m_shapes;
     std::unordered_map<const GsAttributeContainer*, Look> m_looks;
     std::vector<const Look*> m_kinds;         ///< one of each
     std::optional<GsAttributeState> m_around; ///< of the block

@@ -79,14 +79,21 @@ GsNode& GsStdGenericNode::shownBy() {
     return first ? *first : *this;
 }
 
-void GsStdGenericNode::mergeLines(std::vector<GsMergedShapes::Part> parts) {
-    if (parts.size() == 1) {
-        static_cast<GsStdGenericNode*>(parts.front().entity)->genericImp().mergedShapes = nullptr;
+void GsStdGenericNode::mergeShapes(std::vector<std::vector<GsMergedShapes::Part>> kinds) {
+    std::erase_if(kinds, [](const auto& parts) { return parts.empty(); });
+    if (kinds.size() == 1 && kinds.front().size() == 1) {
+        static_cast<GsStdGenericNode*>(kinds.front().front().entity)->genericImp().mergedShapes = nullptr;
         return;
     }
-    const GsPtr<GsMergedShapes> lines(new GsMergedShapes(std::move(parts)));
-    for (const GsMergedShapes::Part& part : lines->parts())
-        static_cast<GsStdGenericNode*>(part.entity)->genericImp().mergedShapes = lines;
+    std::vector<GsMergedShapes*> together;
+    for (std::vector<GsMergedShapes::Part>& parts : kinds) {
+        const GsPtr<GsMergedShapes> shapes(new GsMergedShapes(std::move(parts)));
+        for (const GsMergedShapes::Part& part : shapes->parts())
+            static_cast<GsStdGenericNode*>(part.entity)->genericImp().mergedShapes = shapes;
+        together.push_back(shapes.get());
+    }
+    if (together.size() > 1)
+        GsMergedShapes::drawTogether(together);
 }
 
 void GsStdGenericNode::leaveMergedShapes(bool isChanging) {
@@ -104,39 +111,74 @@ void GsStdGenericNode::leaveMergedShapes(bool isChanging) {
         for (GsSceneModel* model : models)
             toGsModel(model)->redrawChild(*lines->parent(), *entity);
     };
-    GsNode* const first = lines->parts().front().entity;
-    const size_t place = lines->forget(*this);
-    if (!lines->isBroken()) {
+    const auto breakUp = [&](GsMergedShapes& shapes) {
+        GsNode* const first = shapes.parts().front().entity;
+        if (shapes.isBroken())
+            return;
         GsNode* parent = nullptr;
         if (first)
             for (const GsNodeInstance* instance : static_cast<GsStdGenericNode*>(first)->instances())
                 if (instance->parent() && instance->parent()->node())
                     parent = instance->parent()->node();
-        lines->breakUp(parent);
+        shapes.breakUp(parent);
         if (first)
             first->releaseInstances();
         redraw(first);
-    }
+    };
+    GsNode* const first = lines->parts().front().entity;
+    const std::vector<GsPtr<GsMergedShapes>> all = lines->allTogether();
+    breakUp(*lines);
+    for (const GsPtr<GsMergedShapes>& shapes : all)
+        breakUp(*shapes);
+    const size_t index = lines->forget(*this);
     if (first != this)
         redraw(this);
-    if (place + 1 < lines->parts().size())
-        redraw(lines->parts()[place + 1].entity);
+    if (index == lines->parts().size())
+        return;
+    // What comes behind it is led by others.
+    for (const GsPtr<GsMergedShapes>& shapes : all)
+        if (const auto next = std::ranges::upper_bound(shapes->parts(), lines->parts()[index].place, {},
+                                                       &GsMergedShapes::Part::place);
+            next != shapes->parts().end())
+            redraw(next->entity);
 }
 
-void GsStdGenericNode::mergeBrokenShapes() {
-    const GsPtr<GsMergedShapes> lines(mergedShapes());
-    if (!lines || !lines->isBroken())
+void GsStdGenericNode::mergeBrokenShapes(GsViewState& view) {
+    if (!mergedShapes() || !mergedShapes()->isBroken())
         return;
-    std::vector<GsMergedShapes::Part> run;
-    for (const GsMergedShapes::Part& part : lines->parts()) {
+    const std::vector<GsPtr<GsMergedShapes>> all = mergedShapes()->allTogether();
+    std::vector<const GsMergedShapes::Part*> parts;
+    for (const GsPtr<GsMergedShapes>& shapes : all)
+        for (const GsMergedShapes::Part& part : shapes->parts())
+            parts.push_back(&part);
+    if (all.size() > 1)
+        std::ranges::sort(parts, {}, &GsMergedShapes::Part::place);
+    std::vector<std::vector<GsMergedShapes::Part>> kinds(kShapeKinds);
+    const auto merge = [&] {
+        if (std::ranges::any_of(kinds, [](const auto& run) { return !run.empty(); }))
+            mergeShapes(kinds);
+        for (auto& run : kinds)
+            run.clear();
+    };
+    bool isSplit = false;
+    for (const GsMergedShapes::Part* part : parts) {
+        std::vector<GsMergedShapes::Part>& run = kinds[size_t(shapeKindOf(*part->lines))];
         // They all fitted the first one; another one may lie too far from some.
-        if (!run.empty() && (!part.entity || !fitTogether(*run.front().lines, *part.lines, part.entity->bounds())))
-            mergeLines(std::exchange(run, {}));
-        if (part.entity)
-            run.push_back(part);
+        const bool isTooFar =
+            part->entity && !run.empty() && !fitTogether(*run.front().lines, *part->lines, part->entity->bounds());
+        if (!part->entity || isTooFar) {
+            merge();
+            isSplit = isTooFar;
+        }
+        if (!part->entity)
+            continue;
+        if (isSplit && run.empty()) { // nobody has told it that it draws the others
+            static_cast<GsStdGenericNode*>(part->entity)->takeNewStamp();
+            view.walk().mustRepeat = true;
+        }
+        run.push_back(*part);
     }
-    if (!run.empty())
-        mergeLines(std::move(run));
+    merge();
 }
 
 void GsStdGenericNode::drawInPlaceOf(GsViewState& view) {
@@ -436,7 +478,7 @@ void GsStdGenericNode::invalidateForViewHint(InvalidationHint hint, void* argume
 
 void GsStdGenericNode::draw(GsViewState& view) {
     if (mergedShapes())
-        mergeBrokenShapes();
+        mergeBrokenShapes(view);
     GsTraitsStack& traits = view.traits();
     const GsNodeInstance* above = traits.currentInstance();
     if (hasFlag2(GsNodeFlag2::kDrawing))
@@ -540,11 +582,12 @@ void GsStdGenericNode::replayResults(GsViewState& view) {
 void GsStdGenericNode::drawWorldChildren(GsViewState& view, bool areHeldBack) {
     GsPtr<GsMergedShapes> lines(mergedShapes());
     if (lines && (hasOwnDashes(view) || !findLooks(*lines, view))) {
-        for (const GsMergedShapes::Part& part : lines->parts())
-            if (auto* entity = static_cast<GsStdGenericNode*>(part.entity)) {
-                entity->genericImp().mergedShapes = nullptr;
-                entity->takeNewStamp();
-            }
+        for (const GsPtr<GsMergedShapes>& shapes : lines->allTogether())
+            for (const GsMergedShapes::Part& part : shapes->parts())
+                if (auto* entity = static_cast<GsStdGenericNode*>(part.entity)) {
+                    entity->genericImp().mergedShapes = nullptr;
+                    entity->takeNewStamp();
+                }
         lines = nullptr;
     }
     if (GsNodeConsolidation* siblings = view.walk().siblings;
@@ -560,9 +603,9 @@ void GsStdGenericNode::drawWorldChildren(GsViewState& view, bool areHeldBack) {
 }
 
 bool GsStdGenericNode::findLooks(GsMergedShapes& lines, GsViewState& view) {
-    if (!lines.haveManyLooks() && !lines.areAreas())
+    if (!lines.haveManyLooks() && lines.kind() == GsShapeKind::kLines && !lines.isAmongOthers())
         return true;
-    GsShapeLooks own(lines.areAreas()); // a change that is drawn alone has no neighbours
+    GsShapeLooks own(lines.kind()); // a change that is drawn alone has no neighbours
     GsShapeLooks& known = view.walk().siblings ? view.walk().siblings->looksFor(lines) : own;
     GsTraitsStack& traits = view.traits();
     const GsShapeLooks::Look *first = nullptr, *shown = nullptr;
@@ -579,7 +622,8 @@ bool GsStdGenericNode::findLooks(GsMergedShapes& lines, GsViewState& view) {
             look = &known.add(attributes.get(), view);
         }
         first = first ? first : look;
-        if (look->kind != first->kind || look->kind == GsShapeLooks::kAlone)
+        if (look->kind != first->kind || look->kind == GsShapeLooks::kAlone ||
+            (look->look.pen.width > 0 && lines.isAmongOthers()))
             break;
         shown = shown || !look->look.isShown ? shown : look;
         looks.push_back(look->look);

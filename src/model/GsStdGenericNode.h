@@ -57,8 +57,8 @@ public:
     GsContainer* childContainer() const override;
     GsMergedShapes* mergedShapes() const final { return genericImp().mergedShapes.get(); }
     GsNode& shownBy() override;
-    /// The entities become one to draw; a single one stays what it is.
-    static void mergeLines(std::vector<GsMergedShapes::Part> parts);
+    /// The entities become one to draw, for each kind of their shapes; a single one stays what it is.
+    static void mergeShapes(std::vector<std::vector<GsMergedShapes::Part>> kinds);
     /// Draws its lines by itself again; those around it stay merged and are drawn anew. An entity that isn't changing
     /// itself has to be, too.
     void leaveMergedShapes(bool isChanging = true);
@@ -112,7 +112,7 @@ private:
     bool outlivesDrawable() const;
     /// Lines that are held back have been found fit to be gathered.
     void drawWorldChildren(GsViewState& view, bool areHeldBack = false);
-    void mergeBrokenShapes();
+    void mergeBrokenShapes(GsViewState& view);
     /// Tells merged lines how they look here. False when one mesh can't show them all any more.
     bool findLooks(GsMergedShapes& lines, GsViewState& view);
     bool isDrawnByAnother() { return &shownBy() != this; }

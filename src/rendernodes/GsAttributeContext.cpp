@@ -340,6 +340,8 @@ GsLinePen GsAttributeContext::linePen() const {
         pen.linetype = linetypeNode();
         pen.dashes = pen.linetype->dashesKey();
         pen.scale = linetypeScale();
+        pen.runsOn = bundleFlagA();
+        pen.isLoop = bundleFlagB();
     }
     if (hasLineWeight() && lineWeightPixels() > 1) {
         pen.width = lineWeightPixels();

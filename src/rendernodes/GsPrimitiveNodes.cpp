@@ -13,10 +13,10 @@
 #include "render/scene/CurveNodes.h"
 #include "render/scene/GeometryNode.h"
 #include "rendernodes/GsAttributeContext.h"
-#include "rendernodes/GsBandRenderNode.h"
 #include "rendernodes/GsNodeBuilderContext.h"
 #include "rendernodes/GsNodeChangePackets.h"
 #include "rendernodes/GsNodeConfiguration.h"
+#include "rendernodes/GsRoundRenderNode.h"
 #include "rendernodes/meshes/GsMeshConstruction.h"
 #include "rendernodes/meshes/GsMeshTexturing.h"
 #include "rendernodes/styles/GsClippingStyleGraph.h"
@@ -32,11 +32,17 @@ using namespace VYR::Graphics;
 
 namespace {
 
+AutoPtr<GeometryNodeDouble> newNodeOfMesh(GsAttributeContext& context, EffectInstance* effect, IRenderGeom* mesh,
+                                          const KV_Segment_Set& points) {
+    const auto* own = InterfaceOf<SimpleMesh>(mesh);
+    return newGeometryNodeWithMesh(mesh, context.worldMatrix(), effect, meshOrigin(points), localeStrategyOf(context),
+                                   own && GsFinerMeshes::of(*own) ? new GsRoundRenderNode : nullptr);
+}
+
 AutoPtr<GeometryNodeDouble> createLineNode(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                            uint32_t lineOptions, const KV_Segment_Set& points, EffectInstance* effect,
                                            IRenderGeom* mesh) {
-    AutoPtr<GeometryNodeDouble> node =
-        newGeometryNodeWithMesh(mesh, context.worldMatrix(), effect, meshOrigin(points), localeStrategyOf(context));
+    AutoPtr<GeometryNodeDouble> node = newNodeOfMesh(context, effect, mesh, points);
     setNodeStyleId(*node, context);
     node->Style(selectNodeLineStyleGraph(builder, context, lineOptions).Get());
     if (const uint32_t edgeKind = context.edgePrimitiveKind())
@@ -91,10 +97,7 @@ void applyFaceAttachments(GsNodeBuilderContext& builder, AAttachable& target, Gs
 AutoPtr<GeometryNodeDouble> createFaceNode(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                            EffectInstance* effect, IRenderGeom* mesh, const KV_Segment_Set& points,
                                            StyleGraph* edges) {
-    const auto* own = InterfaceOf<SimpleMesh>(mesh);
-    AutoPtr<GeometryNodeDouble> node =
-        newGeometryNodeWithMesh(mesh, context.worldMatrix(), effect, meshOrigin(points), localeStrategyOf(context),
-                                own && GsFinerBands::of(*own) ? new GsBandRenderNode : nullptr);
+    AutoPtr<GeometryNodeDouble> node = newNodeOfMesh(context, effect, mesh, points);
     setNodeStyleId(*node, context);
     node->Style(edges);
     applyFaceAttachments(builder, *node, context, edges);
@@ -204,20 +207,21 @@ AutoPtr<GeometryNodeDouble> createMergedLinesNode(GsNodeBuilderContext& builder,
                           getMergedMesh(effect.Get(), lines).Get());
 }
 
-AutoPtr<EffectInstance> acquireSharedAreaEffect(GsNodeBuilderContext& builder, GsAttributeContext& context,
-                                                uint32_t vertexColors) {
+AutoPtr<EffectInstance> acquireSharedFaceEffect(GsNodeBuilderContext& builder, GsAttributeContext& context,
+                                                GsShapeKind kind, uint32_t vertexColors) {
     const bool standsAlone =
         context.shadedOpacity() < 1 || context.ownMaterial() || context.materialAsset() ||
+        (kind == GsShapeKind::kBodies && !context.showsFaces()) ||
         (context.showsFaces() && (context.facesTakeBackgroundColor() || context.showsIntersectionEdges() ||
                                   builder.edgeStyles.graphFor(context)));
     return standsAlone ? nullptr : acquireSurfaceEffect(builder, context, vertexColors);
 }
 
-AutoPtr<GeometryNodeDouble> createMergedAreasNode(GsNodeBuilderContext& builder, GsAttributeContext& context,
-                                                  GsMergedShapes& areas) {
-    const AutoPtr<EffectInstance> effect = acquireSurfaceEffect(builder, context, vertexColorsOf(context, areas));
-    return createFaceNode(builder, context, effect.Get(), getMergedMesh(effect.Get(), areas).Get(),
-                          pointsOfLines(*areas.parts().front().lines), nullptr);
+AutoPtr<GeometryNodeDouble> createMergedFacesNode(GsNodeBuilderContext& builder, GsAttributeContext& context,
+                                                  GsMergedShapes& faces) {
+    const AutoPtr<EffectInstance> effect = acquireSurfaceEffect(builder, context, vertexColorsOf(context, faces));
+    return createFaceNode(builder, context, effect.Get(), getMergedMesh(effect.Get(), faces).Get(),
+                          pointsOfLines(*faces.parts().front().lines), nullptr);
 }
 
 GsPtr<GsLineNodeChangePacket> makeLineChangePacket(GsNodeBuilderContext& builder, GsAttributeContext& context,

@@ -6,6 +6,7 @@
 
 #include <cstdint>
 
+enum class GsShapeKind;
 class GsAttributeContext;
 class GsCurveNodeChangePacket;
 class GsLineNodeChangePacket;
@@ -53,11 +54,12 @@ VYR::Objects::AutoPtr<VYR::Graphics::GeometryNodeDouble> createMergedLinesNode(G
                                                                                GsAttributeContext& context,
                                                                                uint32_t lineOptions,
                                                                                GsMergedShapes& lines);
-/// Null where areas can't share a mesh: each has edges or a material of its own, or is seen through.
-VYR::Objects::AutoPtr<VYR::Devices::EffectInstance>
-acquireSharedAreaEffect(GsNodeBuilderContext& builder, GsAttributeContext& context, uint32_t vertexColors);
+/// Null where areas or bodies can't share a mesh: each has edges or a material of its own, or is seen through.
+VYR::Objects::AutoPtr<VYR::Devices::EffectInstance> acquireSharedFaceEffect(GsNodeBuilderContext& builder,
+                                                                            GsAttributeContext& context,
+                                                                            GsShapeKind kind, uint32_t vertexColors);
 VYR::Objects::AutoPtr<VYR::Graphics::GeometryNodeDouble>
-createMergedAreasNode(GsNodeBuilderContext& builder, GsAttributeContext& context, GsMergedShapes& areas);
+createMergedFacesNode(GsNodeBuilderContext& builder, GsAttributeContext& context, GsMergedShapes& faces);
 GsPtr<GsLineNodeChangePacket> makeLineChangePacket(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                                    uint32_t lineOptions, VYR::Graphics::GeometryNode* node,
                                                    VYR::Graphics::ARenderNode* owner, uint32_t vertexColors,

@@ -183,9 +183,9 @@ void GsMergedShapes::buildRenderNode(GsViewState& view, GsInstance& instance, ui
     // Neither the colour nor the switch of one entity's layer is that of all. The state ends with the build.
     if (haveManyLooks())
         view.traits().setCurrentLayer({});
-    if (areAreas()) {
+    if (kind() != GsShapeKind::kLines) {
         GsAttributeContext context(view);
-        const auto node = createMergedAreasNode(nodeBuilderContext(view), context, *this);
+        const auto node = createMergedFacesNode(nodeBuilderContext(view), context, *this);
         instance.setRenderNode(node.Get(), context.reads());
         return;
     }

@@ -123,5 +123,5 @@ void GsChangePacketCollector::commitIfFull() {
     GsDrawThread* drawThread = GsGlobals::get().drawThread;
     // Shows how far the drawing has come, but only where nobody waits for it.
     if (redraw && device && device->kind() != GsDeviceState::kOffscreen && drawThread && drawThread->hasOwnThread())
-        drawThread->redraw(device->drawDevice(), true);
+        drawThread->showProgress(device->drawDevice());
 }

@@ -58,7 +58,8 @@ struct DrawOrder : PickFixture {
 TEST_P(DrawOrder, segmentsCoverEachOtherInPictureAndPick) {
     Entity* const blue = add({}, trueColor(kBlue), script::line({10, 50.5, 20}, {90, 50.5, 20}));
     Entity* const red = add({}, trueColor(kRed), DrawingFixture::rectangle(20, 20, 80, 80));
-    Entity* const green = add({}, trueColor(kGreen), DrawingFixture::rectangle(30, 30, 90, 90));
+    // In another plane: a render node for each.
+    Entity* const green = add({}, trueColor(kGreen), DrawingFixture::rectangle(30, 30, 90, 90, 1));
     draw();
     const std::vector<uint32_t> plain = frame();
     const auto onTop = [&] { return entities(point(70, 50, true)); };

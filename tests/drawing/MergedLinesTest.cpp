@@ -8,6 +8,7 @@
 #include "scene/GsNode.h"
 #include "scene/GsNodeRegistry.h"
 
+#include <cmath>
 #include <set>
 
 namespace {
@@ -282,6 +283,64 @@ TEST_P(MergedLines, inManyColorsLookAfterAnyEditAsInAFreshView) {
                               << " at " << i % kSize << ", " << kSize - 1 - i / kSize;
             }
         EXPECT_EQ(picked(), found) << name;
+    }
+}
+
+TEST_P(MergedLines, andOtherShapesInTurnKeepTheirOrder) {
+    const auto shape = [](int kind, double x, double y, double size) -> decltype(Entity::world) {
+        switch (kind) {
+        case 0:
+            return {script::polyline({{x, y, 0}, {x + size, y + size / 2, 0}, {x, y + size, 0}})};
+        case 1:
+            return {script::fill(kFillNever), script::circle({x + size / 2, y + size / 2, 0}, size / 2)};
+        default:
+            return {DrawingFixture::rectangle(x, y, x + size, y + size)};
+        }
+    };
+    constexpr uint32_t colors[] = {kRed, kGreen, kBlue, kWhite};
+    for (int i = 0; i < 36; ++i) {
+        lines.push_back(add({}));
+        lines.back()->world = shape(i % 3, i % 6 * 16 + 3.3, i / 6 * 16 + 3.3, 10);
+        lines.back()->setColor(ZxCmEntityColor(0xC2000000 | colors[i % 4]));
+    }
+    draw();
+    const auto shownBy = [&](int i) { return &findNodeForDrawable(lines[size_t(i)])->shownBy(); };
+    EXPECT_EQ(shownBy(34), shownBy(0)) << "a circle with the lines";
+    EXPECT_EQ(shownBy(35), shownBy(2)) << "an area with its like";
+
+    const auto expectOrder = [&](const char* what) {
+        draw();
+        const std::vector<uint32_t> edited = frame();
+        model->invalidate(ZxGsModel::kHintAll);
+        draw();
+        EXPECT_EQ(edited, frame()) << what;
+    };
+    // Each now lies on some that come before it and below others that come after it.
+    for (const int i : {14, 6, 19, 35}) {
+        change(lines[size_t(i)], [&](Entity& entity) { entity.world = shape(i % 3, 20.3, 20.3, 60); });
+        expectOrder("larger");
+    }
+    for (const bool isErased : {true, false}) {
+        db.erase(lines[14]->objectId(), isErased);
+        expectOrder(isErased ? "erased" : "back");
+    }
+    change(lines[35], [&](Entity& entity) { entity.world = shape(2, 3.3, 3.3, 5); });
+    expectOrder("smaller");
+}
+
+TEST_P(MergedLines, stayRoundFromNear) {
+    for (int i = 0; i < 3; ++i)
+        add({}, script::fill(kFillNever), script::circle({30.0 + 20 * i, 50, 0}, 20));
+    draw();
+    for (const double size : {1.0, 0.01}) {
+        const ZxGePoint3d place(50 + 20 * std::cos(1.1), 50 + 20 * std::sin(1.1), 0);
+        view->setView(place + ZxGeVector3d(0, 0, 100), place, {std::cos(1.1), std::sin(1.1), 0}, size, size,
+                      ZxGsView::kParallel);
+        draw();
+        for (const int x : {5, 50, 95})
+            EXPECT_TRUE(pixel(x, 49) != kBackground || pixel(x, 50) != kBackground || pixel(x, 51) != kBackground)
+                << size << ", " << x;
+        EXPECT_EQ(entities(point(50, 50)).size(), 1u);
     }
 }
 

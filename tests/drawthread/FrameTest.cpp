@@ -6,7 +6,9 @@
 #include "imaging/Image.h"
 #include "render/device/ACreationParameters.h"
 
+#include <chrono>
 #include <gtest/gtest.h>
+#include <thread>
 
 namespace {
 
@@ -69,6 +71,28 @@ TEST_P(Frame, ManyAskedForAreDrawnOnce) {
         draw.thread().redraw(draw.device, true);
     draw.thread().waitForQueueEmpty();
     EXPECT_EQ(draw.device->redrawPending, 0);
+    EXPECT_EQ(draw.pixel(32, 32), DrawFixture::kRed);
+}
+
+TEST_P(Frame, ProgressIsShownNowAndThen) {
+    DrawFixture draw(GetParam());
+    const auto red = draw.rectangle({0, 0, 0}, 64, 64, DrawFixture::kRed);
+    const auto shown = [&] {
+        draw.thread().showProgress(draw.device);
+        draw.thread().waitForQueueEmpty();
+        return draw.pixel(32, 32);
+    };
+    // Not while the last picture is fresh. A busy machine may take its time from one line to the next.
+    bool isLeftOut = false;
+    for (int i = 0; i < 50 && !isLeftOut; ++i) {
+        draw.remove(red);
+        draw.redraw();
+        draw.add(red);
+        isLeftOut = shown() == DrawFixture::kBlack;
+    }
+    EXPECT_TRUE(isLeftOut);
+    for (int i = 0; i < 200 && shown() == DrawFixture::kBlack; ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
     EXPECT_EQ(draw.pixel(32, 32), DrawFixture::kRed);
 }
 

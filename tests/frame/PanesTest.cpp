@@ -223,25 +223,28 @@ TEST(Panes, drawTheBackgroundOfTheirView) {
 }
 
 TEST(Panes, whatOnlyHidesShowsTheBackground) {
-    for (const bool transparent : {false, true}) {
-        Frame frame;
-        GsBackgroundLooks::Gradient gradient;
-        gradient.top = kBlue;
-        gradient.bottom = kGreen;
-        if (!transparent)
-            frame.view.sceneStyle().setBackground(gradient, {0, 0, 0, 1});
-        frame.view.setTransparency(transparent);
-        const std::vector<uint32_t> empty = frame.window();
-        frame.rectangle(Main, 0, 0, 64, 64, 0, kRed);
-        const AutoPtr<GeometryNodeDouble> hiding =
-            frame.rectangle(Main, 0, 0, 32, 64, 10, kGreen, transparent ? 0.5f : 1);
-        static_cast<VYR::Devices::RenderItem*>(static_cast<GeometryNode&>(*hiding).RenderItem())->RenderHidden(true);
-        const std::vector<uint32_t> shot = frame.window();
-        for (const int y : {3, 30, 60}) {
-            EXPECT_EQ(shot[y * Frame::kSize + 10], empty[y * Frame::kSize + 10]) << transparent << y;
-            EXPECT_EQ(shot[y * Frame::kSize + 50] & 0xFFFFFF, kRed) << transparent << y;
+    for (const uint32_t world : {Main, Sprite, Direct})
+        for (const bool transparent : {false, true}) {
+            Frame frame;
+            GsBackgroundLooks::Gradient gradient;
+            gradient.top = kBlue;
+            gradient.bottom = kGreen;
+            if (!transparent)
+                frame.view.sceneStyle().setBackground(gradient, {0, 0, 0, 1});
+            frame.view.setTransparency(transparent);
+            const std::vector<uint32_t> empty = frame.window();
+            frame.rectangle(Main, 0, 0, 64, 64, 0, kRed);
+            frame.draw(); // from now on only panes above the scene are drawn
+            const AutoPtr<GeometryNodeDouble> hiding =
+                frame.rectangle(world, 0, 0, 32, 64, 10, kGreen, transparent && world == Main ? 0.5f : 1);
+            static_cast<VYR::Devices::RenderItem*>(static_cast<GeometryNode&>(*hiding).RenderItem())
+                ->RenderHidden(true);
+            const std::vector<uint32_t> shot = frame.window();
+            for (const int y : {3, 30, 60}) {
+                EXPECT_EQ(shot[y * Frame::kSize + 10], empty[y * Frame::kSize + 10]) << world << transparent << y;
+                EXPECT_EQ(shot[y * Frame::kSize + 50] & 0xFFFFFF, kRed) << world << transparent << y;
+            }
         }
-    }
 }
 
 TEST(Panes, showFrameRatesOnDemand) {

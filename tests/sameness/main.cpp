@@ -65,8 +65,13 @@ int tryRandom(int count, unsigned seed, const char* road) {
         const auto below = [&](size_t n) { return int(random() % n); };
         Session session;
         session.road = road ? sessionOf({road}).road : below(std::size(kRoads));
+        // Neighbours of one kind are drawn together: every other session has but a few.
+        std::vector<int> few;
+        for (int i = 0; i < 3; ++i)
+            few.push_back(below(things().size()));
         for (int i = 0; i < 12; ++i)
-            session.items.push_back({below(things().size()), below(dresses().size())});
+            session.items.push_back(
+                {sessions % 2 ? few[size_t(below(few.size()))] : below(things().size()), below(dresses().size())});
         for (int i = below(6); i >= 0; --i)
             session.edits.push_back(below(edits().size()));
         for (const Difference& difference : compare(session)) {

@@ -71,6 +71,10 @@ ATarget* ScriptInterpreter::TemporaryTarget(int width, int height, EFormat forma
     return target.Get();
 }
 
+void ScriptInterpreter::Keep(const ATarget* target) {
+    std::erase_if(mTemporary, [target](const AutoPtr<ATarget>& each) { return each.Get() == target; });
+}
+
 void ScriptInterpreter::Camera(IRenderCamera* camera) { mCamera = camera; }
 void ScriptInterpreter::Renderer(ScriptPipeRenderer* renderer) { mRenderer = renderer; }
 

@@ -396,7 +396,8 @@ public:
         read(last, end);
         const bool lastHit = test(last, lastPlace);
         const auto report = [&](std::uint32_t i, const double3& at) {
-            return Report(type, i, type == Graphics::Facet ? i : Graphics::MeshEdges::kNone, at);
+            const std::uint32_t own = mMesh.Original(i);
+            return Report(type, own, type == Graphics::Facet ? own : Graphics::MeshEdges::kNone, at);
         };
         if (mSelection.Kind == 1) {
             bool any = lastHit, all = lastHit || mShape.empty(); // what can't be seen doesn't count
@@ -451,8 +452,8 @@ public:
     // Primitives one after the other, `test(place)` each. Those of one index are pieces of one: a hit of any, or all of
     // them inside. Whole items are reported once, by their first hit.
     template <class Test>
-    bool Next(std::uint32_t type, std::uint32_t index, std::uint32_t facet, Test test) {
-        if (Stopped() || (Whole() && mMesh.HasItems() && !StepToItemOf(index)))
+    bool Next(std::uint32_t type, std::uint32_t primitive, std::uint32_t index, std::uint32_t facet, Test test) {
+        if (Stopped() || (Whole() && mMesh.HasItems() && !StepToItemOf(primitive)))
             return false;
         const bool decided = mSelection.Kind == 1 ? mHitCount < mTested : mHitCount > 0;
         if (Whole() && mMesh.HasItems() && mTested > 0 && decided)
@@ -549,9 +550,9 @@ private:
     }
     bool IsHit() const { return mSelection.Kind == 1 ? mHitCount == mTested : mHitCount > 0; }
     // Judges the items before that of the primitive; true when the walk goes on.
-    bool StepToItemOf(std::uint32_t index) {
+    bool StepToItemOf(std::uint32_t primitive) {
         const std::vector<SimpleMesh::Item>& items = mMesh.Items();
-        while (mItem + 1 < items.size() && index >= items[mItem + 1].first) {
+        while (mItem + 1 < items.size() && primitive >= items[mItem + 1].first) {
             Judge();
             mTested = mHitCount = 0;
             ++mItem;
@@ -667,10 +668,11 @@ template <class All, class One>
 void PickItems(const SimpleMesh& mesh, MeshReader& reader, Picker& picker, const SelectionContext& selection,
                std::uint32_t type, All all, One one) {
     const std::vector<SimpleMesh::Item>& items = mesh.Items();
+    const std::uint32_t allPrimitives = reader.ElementCount() / (type == Graphics::Facet ? 3 : 2);
     const auto read = [&](std::uint32_t from, std::uint32_t to) { reader.Read(from, to); };
     for (std::size_t i = 0; i < items.size() && !picker.Stopped(); ++i) {
         const SimpleMesh::Item& item = items[i];
-        std::uint32_t end = i + 1 < items.size() ? items[i + 1].first : mesh.PrimitiveCount();
+        std::uint32_t end = i + 1 < items.size() ? items[i + 1].first : allPrimitives;
         if (item.box[0] > item.box[3] || !picker.WantsItem(item) || end <= item.first)
             continue;
         if (picker.WantsOne(item)) {
@@ -736,7 +738,7 @@ bool SimpleMesh::CollectFacets(ADrawContext& context, SelectionContext& selectio
     };
     const auto test = [&](std::uint32_t number, std::uint32_t a, std::uint32_t b, std::uint32_t c) {
         const std::uint32_t own = PickedNumber(number, selection);
-        return picker.Next(Graphics::Facet, own, own, [&](double3& place) { return face(a, b, c, place); });
+        return picker.Next(Graphics::Facet, number, own, own, [&](double3& place) { return face(a, b, c, place); });
     };
     if (byItems)
         PickItems(
@@ -771,14 +773,15 @@ bool SimpleMesh::CollectEdges(ADrawContext& context, SelectionContext& selection
             picker.TakePen(static_cast<std::uint32_t>(std::bit_cast<float>(mesh.Words(a)[pen->Offset])));
         return picker.Line(picker.At(mesh.Position(a)), picker.At(mesh.Position(b)), place);
     };
-    const auto test = [&](std::uint32_t number, std::uint32_t facet, std::uint32_t a, std::uint32_t b) {
-        return picker.Next(Graphics::Edge, number, facet, [&](double3& place) { return line(a, b, place); });
+    const auto test = [&](std::uint32_t primitive, std::uint32_t number, std::uint32_t facet, std::uint32_t a,
+                          std::uint32_t b) {
+        return picker.Next(Graphics::Edge, primitive, number, facet, [&](double3& place) { return line(a, b, place); });
     };
     if (PrimitiveType() <= kLineStrip) {
         const auto* triangles = Graphics::EdgeTriangles::Of(*this);
         const auto segment = [&](std::uint32_t number, std::uint32_t a, std::uint32_t b) {
             const std::uint32_t own = PickedNumber(number, selection);
-            return test(own, triangles ? triangles->At(own) : Graphics::MeshEdges::kNone, a, b);
+            return test(number, own, triangles ? triangles->At(own) : Graphics::MeshEdges::kNone, a, b);
         };
         if (byItems)
             PickItems(
@@ -791,8 +794,8 @@ bool SimpleMesh::CollectEdges(ADrawContext& context, SelectionContext& selection
             mesh.Segments(PrimitiveType(), segment);
     } else
         mesh.Triangles(PrimitiveType(), [&](std::uint32_t number, std::uint32_t a, std::uint32_t b, std::uint32_t c) {
-            return test(number * 3, number, a, b) && test(number * 3 + 1, number, b, c) &&
-                   test(number * 3 + 2, number, c, a);
+            return test(number, number * 3, number, a, b) && test(number, number * 3 + 1, number, b, c) &&
+                   test(number, number * 3 + 2, number, c, a);
         });
     picker.Judge();
     return picker.Reported();
@@ -810,7 +813,7 @@ bool SimpleMesh::CollectVertices(ADrawContext& context, SelectionContext& select
         if (vertex >= mesh.VertexCount() || seen[vertex])
             continue;
         seen[vertex] = true;
-        const bool more = picker.Next(Graphics::Vertex, Original(vertex), 0, [&](double3& place) {
+        const bool more = picker.Next(Graphics::Vertex, vertex, Original(vertex), 0, [&](double3& place) {
             const Corner corner = picker.At(mesh.Position(vertex));
             place = corner.place;
             return picker.Dot(corner);

@@ -132,7 +132,7 @@ public:
 private:
     double4 FindPlane() const;
     // Whether picks of its lines or triangles go item by item.
-    bool PicksItems(int primitiveType) const { return mItems && !mOriginals && PrimitiveType() == primitiveType; }
+    bool PicksItems(int primitiveType) const { return mItems && PrimitiveType() == primitiveType; }
     std::uint32_t PickedNumber(std::uint32_t primitive, const SelectionContext& selection) const;
 
     std::uint32_t mType;

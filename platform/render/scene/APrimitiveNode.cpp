@@ -29,17 +29,19 @@ void APrimitiveNode::StyleID(std::uint8_t id) {
 SBox3 APrimitiveNode::ModelBox() const { return {}; }
 AutoPtr<IRenderGeom> APrimitiveNode::Sample(ADrawContext&, TraversalState&, double3&) { return nullptr; }
 bool APrimitiveNode::NeedsSample(ADrawContext& context, TraversalState& state) {
-    constexpr double most = 1e9; // pixels; infinite beside the eye
-    const double plain = SmallestSize();
-    const bool isThere = (mFlags & Realized) != 0;
     double pixels = 0;
     if (const SBox3 box = IsRound() && !state.OnScreen() ? state.PlacedBox() : SBox3(); box.IsBounded())
-        pixels = std::min(ViewFrustum::OfPicture(context, box).PixelSize(box), most);
-    // Zooming in and out a little keeps the mesh.
-    if (isThere && (!(pixels > 0) || (pixels <= mSmoothFor && (mSmoothFor == plain || 64 * pixels > mSmoothFor))))
-        return false;
-    mSmoothFor = pixels > plain ? 4 * pixels : plain;
-    return true;
+        pixels = ViewFrustum::OfPicture(context, box).PixelSize(box);
+    const double before = mFlags & Realized ? mSmoothFor : 0;
+    mSmoothFor = SmoothFor(before, pixels, PlainSize());
+    return mSmoothFor != before;
+}
+double APrimitiveNode::SmoothFor(double before, double pixels, double plain) {
+    constexpr double most = 1e9; // infinite beside the eye
+    // Zooming in and out a little changes nothing.
+    if (before > 0 && (!(pixels > 0) || (pixels <= before && (before == plain || 64 * pixels > before))))
+        return before;
+    return pixels > plain ? 4 * std::min(pixels, most) : plain;
 }
 IChangePacket* APrimitiveNode::NewChangePacket() { return new ChangePacket(this); }
 

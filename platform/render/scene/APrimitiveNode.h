@@ -23,6 +23,9 @@ class APrimitiveNode : public ARenderNode {
     /// Gives the faces their texture coordinates, whenever there are new ones. Positions count from the origin.
     using Texturing = std::function<void(IConsolidateableGeom&, const double3& origin)>;
     void TextureWith(Texturing texturing) { mTexturing = std::move(texturing); }
+    /// For what size, in pixels, something round is to be made that is seen so large, when it was made for another one;
+    /// 0: it wasn't yet. What is seen smaller than the plain size gets no coarser mesh.
+    static double SmoothFor(double before, double pixels, double plain);
 
 protected:
     /// The model as a mesh relative to the origin that the function chooses; null when there is nothing to draw.
@@ -31,8 +34,8 @@ protected:
     virtual bool NeedsSample(ADrawContext&, TraversalState&);
     /// What is round gets more corners the larger it is seen.
     virtual bool IsRound() const { return false; }
-    /// What is seen smaller gets no coarser mesh; in pixels.
-    virtual double SmallestSize() const { return 576; }
+    /// See SmoothFor.
+    virtual double PlainSize() const { return 576; }
     /// Box of the model in its own space.
     virtual SBox3 ModelBox() const;
 
@@ -47,6 +50,7 @@ private:
 template <class T>
 class ALineNode : public APrimitiveNode {
 public:
+    static constexpr double kPlainSize = 64;
     /// The curve that painters tessellate; null for rays and construction lines.
     virtual Curve<T>* CurveModel() const { return nullptr; }
     /// Exchanges the model; a model of another kind is ignored.
@@ -56,7 +60,7 @@ public:
 protected:
     AutoPtr<IRenderGeom> Sample(ADrawContext&, TraversalState&, double3& origin) override;
     bool IsRound() const override { return CurveModel() != nullptr; }
-    double SmallestSize() const override { return 64; }
+    double PlainSize() const override { return kPlainSize; }
     SBox3 ModelBox() const override;
 };
 

@@ -11,8 +11,10 @@ public:
     ViewFrustum() = default;
     /// Its sides lie so many pixels farther out than those of the view.
     explicit ViewFrustum(const ADrawContext&, double reach = 0);
-    /// The one that the box's size counts in. Maps of shadows are drawn as finely as the picture that they are for;
-    /// what that doesn't show is as fine as the map.
+    /// Of a picture that isn't drawn by the context's device.
+    ViewFrustum(const Matrix4<double>& viewProjection, const SBox2& viewport, double reach = 0);
+    /// The one that the box's size counts in. Maps of shadows are drawn as finely as the picture that they are for, and
+    /// metafiles as their page is; what that doesn't show is as fine as the map.
     static ViewFrustum OfPicture(const ADrawContext&, const SBox3& box);
     static const UString* PictureKey();
 
@@ -30,6 +32,8 @@ public:
     }
     /// Greatest extent of the box in pixels, about.
     double PixelSize(const SBox3& box) const;
+    /// What something of that size has at most, wherever in the box it is.
+    double MostPixels(const SBox3& box, double size) const;
     /// What the box covers at most, and as many pixels around it as a pen reaches. Without an origin of its own: good
     /// for comparing things in one view.
     SBox2 Covered(const SBox3& box, double reach) const;

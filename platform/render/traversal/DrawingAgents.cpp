@@ -29,11 +29,12 @@
 
 namespace VYR::Graphics {
 
-ViewFrustum::ViewFrustum(const ADrawContext& context, double reach) {
-    const Matrix4<double>& m = context.ExactViewProjection();
+ViewFrustum::ViewFrustum(const ADrawContext& context, double reach)
+    : ViewFrustum(context.ExactViewProjection(), context.Viewport(), reach) {}
+
+ViewFrustum::ViewFrustum(const Matrix4<double>& m, const SBox2& view, double reach) {
     const auto column = [&](int c) { return double4(m.m[0][c], m.m[1][c], m.m[2][c], m.m[3][c]); };
     const double4 x = column(0), y = column(1), z = column(2), w = column(3);
-    const SBox2 view = context.Viewport();
     mHalfWidth = (view.maxX - view.minX) / 2;
     mHalfHeight = (view.maxY - view.minY) / 2;
     const double4 right = w * (1 + reach / std::max(mHalfWidth, 1.0)),
@@ -60,6 +61,13 @@ double ViewFrustum::PixelSize(const SBox3& box) const {
     const double w = Dot(mDepth, double4(centre, 1));
     const double size = Length(box.mMax - box.mMin) * mPixelsPerUnit;
     return w > 0 ? size / w : std::numeric_limits<double>::infinity();
+}
+
+double ViewFrustum::MostPixels(const SBox3& box, double size) const {
+    double nearest = mDepth.w;
+    for (int axis = 0; axis < 3; ++axis)
+        nearest += std::min(mDepth[axis] * box.mMin[axis], mDepth[axis] * box.mMax[axis]);
+    return nearest > 0 ? size * mPixelsPerUnit / nearest : std::numeric_limits<double>::infinity();
 }
 
 SBox2 ViewFrustum::Covered(const SBox3& box, double reach) const {

@@ -103,6 +103,8 @@ bool isPlainSetting(const GsDrawable& attribute) {
     case GsDrawableType::LineWeight:
     case GsDrawableType::LinetypeNode:
     case GsDrawableType::LinetypeScale:
+    case GsDrawableType::ClosedLoop:
+    case GsDrawableType::ElaborateLinetypeWithVYR:
         return true;
     }
     return false;

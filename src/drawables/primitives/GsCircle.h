@@ -1,9 +1,15 @@
 #pragma once
 
 #include "host/ZxGePoint3d.h"
+#include "older/KV_Segment_Set.h"
 #include "render/geometry/Curve.h"
 #include "render/objects/AutoPtr.h"
 #include "scene/GsGeometry.h"
+
+/// The curve as lines, smooth where it is seen so many pixels large.
+KV_Segment_Set chordsOf(const VYR::Objects::Curve<double>& curve, double pixels);
+/// Where it is seen so small that fewer would gain nothing.
+KV_Segment_Set plainChordsOf(const VYR::Objects::Curve<double>& curve);
 
 /// A circle or a disc, kept as a curve: nothing here cuts it into lines. Main thread.
 class GsCircle final : public GsGeometry {
@@ -23,7 +29,10 @@ public:
     void transformBy(const KV_Matrix& matrix) override;
 
     VYR::Objects::Circle<double>& curve() const noexcept { return *m_curve; }
+    /// Chords, for meshes that hold several lines.
+    const KV_Segment_Set& points() const { return m_chords ? m_chords : m_chords = plainChordsOf(*m_curve); }
 
 private:
     VYR::Objects::AutoPtr<VYR::Objects::Circle<double>> m_curve;
+    mutable KV_Segment_Set m_chords; ///< made when they are first asked for
 };

@@ -4,7 +4,9 @@
 
 #include "common/GsMatrixHelpers.h"
 #include "drawables/attributes/renderModels.h"
+#include "drawables/primitives/KvPointSets.h"
 #include "host/ZxGeCircArc3d.h"
+#include "render/scene/APrimitiveNode.h"
 #include "scene/GsViewState.h"
 
 #include <cmath>
@@ -44,6 +46,16 @@ AutoPtr<CircleArc<double>> newCircularArc(const ZxGePoint3d& centre, const ZxGeP
 
 } // namespace
 
+KV_Segment_Set chordsOf(const VYR::Objects::Curve<double>& curve, double pixels) {
+    VYR::Objects::ListOfPoints3D<double> points;
+    curve.Tessellate(points, curve.SampleCount(pixels));
+    static_assert(sizeof(double3) == sizeof(ZxGePoint3d));
+    return makePolylinePointSet(uint32_t(points.size()), reinterpret_cast<const ZxGePoint3d*>(points.data()));
+}
+KV_Segment_Set plainChordsOf(const VYR::Objects::Curve<double>& curve) {
+    return chordsOf(curve, VYR::Graphics::ALineNode<double>::kPlainSize);
+}
+
 GsCircle::GsCircle(const ZxGePoint3d& centre, double radius, const ZxGeVector3d& normal, bool filled,
                    uint32_t drawFlags)
     : GsGeometry(drawFlags), m_curve(newCircle(centre, radius, normal, filled)) {}
@@ -70,6 +82,7 @@ void GsCircle::transformBy(const KV_Matrix& matrix) {
     const double scaled = (host * ZxGeVector3d(radius, 0, 0)).length();
     m_curve = newCircle(host * toPoint(m_curve->Centre()), std::abs(radius - scaled) < 1e-15 ? radius : scaled,
                         ZxGeVector3d(turned.x, turned.y, turned.z).normal(), m_curve->Fillable());
+    m_chords = {};
     resetInstances();
 }
 
@@ -100,6 +113,7 @@ void GsCircularArc::transformBy(const KV_Matrix& matrix) {
     arc.transformBy(copyKvMatrixToGeMatrix(matrix));
     m_curve = newCircularArc(arc.center(), arc.startPoint(), arc.normal(), m_curve->ArcType(), arc.radius(),
                              arc.startAng(), arc.endAng(), m_curve->Fillable());
+    m_chords = {};
     resetInstances();
 }
 

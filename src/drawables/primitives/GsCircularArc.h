@@ -1,5 +1,6 @@
 #pragma once
 
+#include "drawables/primitives/GsCircle.h"
 #include "host/ZxGePoint3d.h"
 #include "render/geometry/Curve.h"
 #include "render/objects/AutoPtr.h"
@@ -25,7 +26,10 @@ public:
     void transformBy(const KV_Matrix& matrix) override;
 
     VYR::Objects::CircleArc<double>& curve() const noexcept { return *m_curve; }
+    /// Chords, for meshes that hold several lines.
+    const KV_Segment_Set& points() const { return m_chords ? m_chords : m_chords = plainChordsOf(*m_curve); }
 
 private:
     VYR::Objects::AutoPtr<VYR::Objects::CircleArc<double>> m_curve;
+    mutable KV_Segment_Set m_chords; ///< made when they are first asked for
 };

@@ -1,8 +1,11 @@
 #include "drawables/primitives/GsMergedShapes.h"
 
 #include "drawables/attributes/GsAttributes.h"
+#include "drawables/primitives/GsCircle.h"
+#include "drawables/primitives/GsCircularArc.h"
 #include "drawables/primitives/GsLinestrip.h"
 #include "drawables/primitives/GsPolyline.h"
+#include "drawables/primitives/GsSolidPrimitive.h"
 #include "drawables/primitives/GsTristrip.h"
 #include "drawables/primitives/KvPointSets.h"
 #include "render/meshes/SimpleMesh.h"
@@ -20,7 +23,7 @@
 GsMergedShapes::GsMergedShapes(std::vector<Part> parts)
     : GsGeometry(parts.front().lines->drawFlags), m_parts(std::move(parts)) {
     const GsGeometry& first = *m_parts.front().lines;
-    primitiveFlags = first.primitiveFlags;
+    primitiveFlags = first.primitiveFlags | (doDashesRunOn(first) ? +kContinuousLinetype : 0u);
     selectionFlags = first.selectionFlags;
     selectionWordB = first.selectionWordB;
     selectionWordC = first.selectionWordC;
@@ -28,6 +31,7 @@ GsMergedShapes::GsMergedShapes(std::vector<Part> parts)
     std::unordered_map<const GsAttributeContainer*, uint32_t> known;
     const GsAttributeContainer* last = nullptr;
     for (Part& part : m_parts) {
+        m_someRunOn = m_someRunOn || doDashesRunOn(*part.lines) != doDashesRunOn(first);
         // Neighbours mostly say the same.
         GsAttributeContainer* const attributes = part.entity->worldResults();
         if (m_attributes.empty() || attributes != last) {
@@ -45,7 +49,22 @@ GsMergedShapes::GsMergedShapes(std::vector<Part> parts)
     }
 }
 
-GsMergedShapes::~GsMergedShapes() = default;
+GsMergedShapes::~GsMergedShapes() {
+    if (m_together)
+        std::erase(*m_together, this);
+}
+
+void GsMergedShapes::drawTogether(const std::vector<GsMergedShapes*>& shapes) {
+    const auto together = std::make_shared<std::vector<GsMergedShapes*>>(shapes);
+    for (GsMergedShapes* one : shapes)
+        one->m_together = together;
+}
+
+std::vector<GsPtr<GsMergedShapes>> GsMergedShapes::allTogether() {
+    if (!m_together)
+        return {GsPtr<GsMergedShapes>(this)};
+    return {m_together->begin(), m_together->end()};
+}
 
 void GsMergedShapes::draw(GsViewState& view) {
     const GsNodeInstance* owner = haveManyLooks() ? view.traits().currentInstance() : nullptr;
@@ -68,32 +87,38 @@ void GsMergedShapes::setLooks(std::vector<Look> looks) {
         key = (key ^ word) * 0x9FB21C651E98DF25u;
         key ^= key >> 32;
     };
-    for (size_t i = 0; i < m_looks.size(); ++i)
-        mix(uint64_t(m_penOfLook[i]) << 33 | uint64_t(m_looks[i].color) << 1 | uint64_t(m_looks[i].isShown));
+    for (const Look& look : m_looks)
+        mix(uint64_t(look.color) << 1 | uint64_t(look.isShown));
+    if (!m_pens.empty())
+        for (const Part& part : m_parts)
+            mix(part.pen);
     m_meshKey = isWhole ? 0 : key;
     for (const GsLinePen& pen : m_pens) {
         mix(pen.dashes);
         mix(uint64_t(std::bit_cast<uint32_t>(pen.scale)) << 32 | std::bit_cast<uint32_t>(pen.width));
-        mix(uint32_t(pen.weight));
+        mix(uint64_t(uint32_t(pen.weight)) << 2 | uint64_t(pen.runsOn) << 1 | uint64_t(pen.isLoop));
     }
     m_looksKey = uint32_t(key) | 1;
 }
 
 void GsMergedShapes::findPens() {
     m_pens.clear();
-    m_penOfLook.assign(m_looks.size(), 0);
-    for (size_t i = 0; i < m_looks.size(); ++i) {
-        if (!m_looks[i].isShown)
+    for (Part& part : m_parts) {
+        part.pen = 0;
+        const Look& look = m_looks[part.attributes];
+        if (!look.isShown || kind() != GsShapeKind::kLines)
             continue;
-        GsLinePen pen = m_looks[i].pen;
+        GsLinePen pen = look.pen;
         if (primitiveFlags & kOutline) // such lines have no gaps
             pen = {.width = pen.width, .weight = pen.weight};
+        else if (pen.linetype && doDashesRunOn(*part.lines))
+            pen.runsOn = true;
         const auto known = std::ranges::find(m_pens, pen);
-        m_penOfLook[i] = uint32_t(known - m_pens.begin());
+        part.pen = uint32_t(known - m_pens.begin());
         if (known == m_pens.end())
             m_pens.push_back(pen);
     }
-    if (m_pens.size() == 1)
+    if (m_pens.size() == 1 && !(m_someRunOn && m_pens[0].linetype)) // else the first one's lines may be unlike these
         m_pens.clear();
 }
 
@@ -138,23 +163,33 @@ void GsMergedShapes::computeBounds(GsBounds& bounds) const {
         part.lines->addBounds(bounds);
 }
 
-bool GsMergedShapes::areAreas() const noexcept { return isArea(*m_parts.front().lines); }
-
-bool isArea(const GsGeometry& geometry) {
+GsShapeKind shapeKindOf(const GsGeometry& geometry) {
     const uint32_t type = geometry.drawableType();
-    return type == GsDrawableType::Tristrip ||
-           (type == GsDrawableType::MergedShapes && static_cast<const GsMergedShapes&>(geometry).areAreas());
+    return type == GsDrawableType::MergedShapes ? static_cast<const GsMergedShapes&>(geometry).kind()
+           : type == GsDrawableType::Tristrip   ? GsShapeKind::kAreas
+           : type == GsDrawableType::Box        ? GsShapeKind::kBodies
+                                                : GsShapeKind::kLines;
 }
 
 const KV_Segment_Set& pointsOfLines(const GsGeometry& lines) {
     const uint32_t type = lines.drawableType();
-    return type == GsDrawableType::Polyline   ? static_cast<const GsPolyline&>(lines).points()
-           : type == GsDrawableType::Tristrip ? static_cast<const GsTristrip&>(lines).segmentSet()
-                                              : static_cast<const GsLinestrip&>(lines).points();
+    return type == GsDrawableType::Polyline      ? static_cast<const GsPolyline&>(lines).points()
+           : type == GsDrawableType::Tristrip    ? static_cast<const GsTristrip&>(lines).segmentSet()
+           : type == GsDrawableType::Box         ? static_cast<const GsBox&>(lines).points()
+           : type == GsDrawableType::Circle      ? static_cast<const GsCircle&>(lines).points()
+           : type == GsDrawableType::CircularArc ? static_cast<const GsCircularArc&>(lines).points()
+                                                 : static_cast<const GsLinestrip&>(lines).points();
+}
+
+VYR::Objects::Curve<double>* curveOf(const GsGeometry& lines) {
+    const uint32_t type = lines.drawableType();
+    if (type == GsDrawableType::Circle)
+        return &static_cast<const GsCircle&>(lines).curve();
+    return type == GsDrawableType::CircularArc ? &static_cast<const GsCircularArc&>(lines).curve() : nullptr;
 }
 
 uint32_t segmentCountOf(const GsGeometry& lines) {
-    if (!isArea(lines))
+    if (shapeKindOf(lines) == GsShapeKind::kLines)
         return segmentCountOf(pointsOfLines(lines));
     uint32_t count = 0;
     forEachSegment(pointsOfLines(lines)->connectivity(), 2, [&](int32_t) { ++count; });
@@ -209,12 +244,30 @@ static const KV_Segment_Set* pointsOfLevelArea(const GsGeometry& geometry) {
                : nullptr;
 }
 
+static bool hasVolume(const GsBounds& box) {
+    return box.min[0] < box.max[0] && box.min[1] < box.max[1] && box.min[2] < box.max[2];
+}
+
 bool canMergeLines(const GsGeometry& lines) {
+    if (lines.drawableType() == GsDrawableType::Box)
+        return !(lines.primitiveFlags & GsGeometry::kNeverMerged) && hasVolume(lines.bounds());
+    if (const auto* curve = curveOf(lines))
+        return !(lines.primitiveFlags & GsGeometry::kNeverMerged) && !curve->Fillable();
     constexpr int kMostPoints = 512; // more are worth a mesh of their own
     const KV_Segment_Set* points = pointsOfPlainLines(lines);
     if (!points)
         points = pointsOfLevelArea(lines);
     return points && (*points)->point_count() <= kMostPoints;
+}
+
+bool doDashesRunOn(const GsGeometry& lines) {
+    return (lines.primitiveFlags & GsGeometry::kContinuousLinetype) || curveOf(lines);
+}
+
+bool hasDashes(const GsAttributeState& attributes) {
+    const GsNode* node = attributes.linetypeNode.value;
+    return node && node->isKindOf(GsDrawableType::LinetypeNode) &&
+           !(static_cast<const GsLinetypeNode&>(*node).linetypeFlags() & GsLinetypeNode::kContinuous);
 }
 
 bool hasOwnDashes(GsViewState& view) {
@@ -224,12 +277,14 @@ bool hasOwnDashes(GsViewState& view) {
 }
 
 bool fitTogether(const GsGeometry& first, const GsGeometry& next, const GsBounds& box) {
+    constexpr uint32_t kOfDashes = GsGeometry::kContinuousLinetype | GsGeometry::kEndToEnd;
     const auto marks = [](const GsGeometry& g) {
-        return std::tie(g.selectionFlags, g.selectionWordB, g.selectionWordC, g.primitiveFlags, g.drawFlags);
+        return std::tuple(g.selectionFlags, g.selectionWordB, g.selectionWordC, g.primitiveFlags & ~kOfDashes,
+                          g.drawFlags);
     };
-    if (marks(first) != marks(next) || isArea(first) != isArea(next))
+    if (marks(first) != marks(next) || shapeKindOf(first) != shapeKindOf(next))
         return false;
-    if (isArea(first)) {
+    if (shapeKindOf(first) == GsShapeKind::kAreas) {
         const GsBounds plane = first.bounds();
         const size_t axis = levelAxisOf(plane);
         if (axis != levelAxisOf(box) || plane.min[axis] != box.min[axis])

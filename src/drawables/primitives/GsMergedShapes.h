@@ -6,21 +6,34 @@
 #include "scene/GsGeometry.h"
 #include "scene/GsNode.h"
 
+#include <memory>
 #include <vector>
 
 class KV_Segment_Set;
+struct GsAttributeState;
 
-/// The lines, or the level areas, of several entities that follow one another and look alike but for their colours and
-/// pens, drawn as one. Each entity keeps what it drew, so that it can go its own way again at any time; the first one
-/// draws the whole. Main thread.
+/// What the shapes of several entities in one mesh are: lines, filled areas in one plane, or bodies apart from each
+/// other.
+enum class GsShapeKind { kLines, kAreas, kBodies };
+constexpr size_t kShapeKinds = 3;
+GsShapeKind shapeKindOf(const GsGeometry& geometry);
+
+/// Whether lines have dashes.
+bool hasDashes(const GsAttributeState& attributes);
+
+/// The shapes of several entities that follow one another and look alike but for their colours and pens, drawn as one.
+/// Each entity keeps what it drew, so that it can go its own way again at any time; the first one draws the whole. Main
+/// thread.
 class GsMergedShapes final : public GsGeometry {
 public:
     struct Part {
-        GsPtr<GsGeometry> lines; ///< a polyline, a linestrip or an area
+        GsPtr<GsGeometry> lines; ///< a polyline, a linestrip, a circle or an arc, an area, or a body
         GsNode* entity;          ///< null once the entity is gone
         int32_t firstSegment = 0;
         int32_t segmentCount = 0;
         uint32_t attributes = 0; ///< what the entity says about itself: a place in the list
+        uint32_t place = 0;      ///< of the entity among all whose shapes are drawn together
+        uint32_t pen = 0;        ///< of its lines: a place in the list
     };
     /// Of an entity's geometry in the place that is being drawn.
     struct Look {
@@ -43,25 +56,29 @@ public:
     void computeBounds(GsBounds& bounds) const override;
 
     const std::vector<Part>& parts() const noexcept { return m_parts; }
-    bool areAreas() const noexcept;
+    GsShapeKind kind() const noexcept { return shapeKindOf(*m_parts.front().lines); }
     /// The part that a segment belongs to; null for a number beyond the last.
     const Part* partAt(int32_t segment) const;
     const Part* partOf(const GsNode& entity) const;
     /// What the entities say about themselves, each once.
     const std::vector<GsPtr<GsAttributeContainer>>& attributes() const noexcept { return m_attributes; }
-    bool haveManyLooks() const noexcept { return m_attributes.size() > 1; }
+    bool haveManyLooks() const noexcept { return m_attributes.size() > 1 || m_someRunOn; }
     /// For the next draw: one for each of the attributes. Places that look different have meshes of their own.
     void setLooks(std::vector<Look> looks);
     Look lookOf(const Part& part) const { return m_looks.empty() ? Look() : m_looks[part.attributes]; }
     /// Of what is shown, each once; empty while all have the same.
     const std::vector<GsLinePen>& pens() const noexcept { return m_pens; }
-    /// Its place among them.
-    uint32_t penOf(const Part& part) const { return m_pens.empty() ? 0 : m_penOfLook[part.attributes]; }
     /// In other colours than that of the first one.
     bool areColored() const noexcept { return m_areColored; }
     bool haveOpacity() const;
     /// Differs for meshes that differ.
     uint64_t meshKey() const noexcept { return m_meshKey; }
+    /// Entities of several kinds in turn have shapes of each kind, drawn one after the other. They don't meet, so that
+    /// nobody sees it; when one of them changes all break up.
+    static void drawTogether(const std::vector<GsMergedShapes*>& shapes);
+    /// This one among them, in no order.
+    std::vector<GsPtr<GsMergedShapes>> allTogether();
+    bool isAmongOthers() const noexcept { return m_together && m_together->size() > 1; }
     /// The entity leaves; answers its place among the parts.
     size_t forget(const GsNode& entity);
     /// From when an entity leaves until the others are drawn next, which merges them anew.
@@ -81,20 +98,21 @@ private:
     std::vector<GsPtr<GsAttributeContainer>> m_attributes;
     std::vector<Look> m_looks; ///< none while all have the same attributes
     std::vector<GsLinePen> m_pens;
-    std::vector<uint32_t> m_penOfLook;
     bool m_areColored = false;
     uint64_t m_meshKey = 0;
     uint32_t m_looksKey = 0;  ///< also tells meshes in one colour apart
     size_t m_nextToLeave = 0; ///< the part behind the last one that has left
     GsPtr<GsNode> m_parent;
     bool m_isBroken = false;
+    bool m_someRunOn = false;                                 ///< their dashes, and those of others don't
+    std::shared_ptr<std::vector<GsMergedShapes*>> m_together; ///< null when it stands by itself
     GsResourceCache<VYR::Devices::IRenderGeom> m_renderGeometry;
 };
 
-/// Whether it is an area, or several merged ones.
-bool isArea(const GsGeometry& geometry);
-/// The points of a polyline, a linestrip or an area.
+/// The points of what can be merged.
 const KV_Segment_Set& pointsOfLines(const GsGeometry& lines);
+/// Whose chords these are; null for what isn't round.
+VYR::Objects::Curve<double>* curveOf(const GsGeometry& lines);
 /// Lines or triangles.
 uint32_t segmentCountOf(const GsGeometry& lines);
 uint32_t segmentCountOf(const KV_Segment_Set& points);
@@ -105,6 +123,8 @@ bool arePlainLines(const GsGeometry& lines);
 bool canMergeLines(const GsGeometry& lines);
 /// Lines in force have dashes that the host cuts: they stay by themselves.
 bool hasOwnDashes(GsViewState& view);
+/// Whether the dashes of lines run on from one segment to the next, whatever their entity says.
+bool doDashesRunOn(const GsGeometry& lines);
 /// Whether what can be merged may stand in one mesh: it is marked alike, and near enough to each other that nothing
 /// loses precision; areas lie in one plane. The box is that of the next one.
 bool fitTogether(const GsGeometry& first, const GsGeometry& next, const GsBounds& box);

@@ -38,6 +38,30 @@ GsBox::GsBox(const ZxGePoint3d& corner, const ZxGeVector3d& edge1, const ZxGeVec
                                        edge1.length(), edge2.length(), edge3.length()),
                        drawFlags) {}
 
+const KV_Segment_Set& GsBox::points() const {
+    if (m_points)
+        return m_points;
+    std::vector<double3> corners;
+    std::vector<float3> normals;
+    std::vector<uint32_t> triangles;
+    m_shape->Triangulate(corners, normals, triangles);
+    // All boxes have the same.
+    static const std::vector<int32_t> list = [&] {
+        std::vector<int32_t> strips;
+        for (size_t i = 0; i < triangles.size(); i += 3)
+            strips.insert(strips.end(), {int32_t(triangles[i]), int32_t(triangles[i + 1]), ~int32_t(triangles[i + 2]),
+                                         int32_t(i / 3)});
+        strips.back() = ~strips.back();
+        return strips;
+    }();
+    static_assert(sizeof(KV_Point_D) == sizeof(double3) && sizeof(KV_Point) == sizeof(float3));
+    m_points = KV_Segment_Set(int(corners.size()), reinterpret_cast<const KV_Point_D*>(corners.data()));
+    KV_Segment_Set_Data& set = *m_points.object();
+    set.set_connectivity(int(list.size()), list.data(), false);
+    set.set_vertex_normals(int(normals.size()), reinterpret_cast<const KV_Point*>(normals.data()));
+    return m_points;
+}
+
 GsSphere::GsSphere(const ZxGePoint3d& centre, double radius, uint32_t drawFlags)
     : GsShapePrimitive(new Sphere<double>(toDouble3(centre), radius), drawFlags) {}
 

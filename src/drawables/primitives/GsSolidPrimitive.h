@@ -1,6 +1,7 @@
 #pragma once
 
 #include "host/Forward.h"
+#include "older/KV_Segment_Set.h"
 #include "render/geometry/ASolid.h"
 #include "render/geometry/Curve.h"
 #include "render/objects/AutoPtr.h"
@@ -63,6 +64,12 @@ public:
     uint32_t drawableType() const noexcept override { return GsDrawableType::Box; }
     std::string className() const override { return "GsBox"; }
     void buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) override;
+
+    /// Its corners with their normals and its triangles, for meshes that hold several boxes.
+    const KV_Segment_Set& points() const;
+
+private:
+    mutable KV_Segment_Set m_points; ///< made when they are first asked for
 };
 
 class GsSphere final : public GsShapePrimitive<VYR::Objects::Sphere<double>> {

@@ -66,8 +66,8 @@ bool GsSpritePane::updateFragmentWrapper(const GsVisualStyleProps& props, const 
     using GsFragmentsLibrary::graphName;
     if (m_styleIdMap.empty())
         makeWrapper(GsPaneWrapperKind::Sprite,
-                    graphName(L"StandardGraph", m_drawOrder, frameOptions.orderIndependentTransparency), nullptr, props,
-                    ex, scene);
+                    graphName(L"DynamicStdGraph", m_drawOrder, frameOptions.orderIndependentTransparency), nullptr,
+                    props, ex, scene);
     else
         makeWrapper(GsPaneWrapperKind::Sprite, graphName(L"MixedGraph", m_drawOrder, false), nullptr, props,
                     GsVisualStyleEx(), scene);

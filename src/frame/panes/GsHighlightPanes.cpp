@@ -90,7 +90,7 @@ bool GsHighlightLegacyPane::updateFragmentWrapper(const GsVisualStyleProps& prop
     m_isLegacy = isLegacy;
     using namespace GsFragmentsLibrary;
     makeWrapper(GsPaneWrapperKind::LegacyHighlight,
-                isLegacy ? graphName(L"StandardGraph", false, false) : graphName(L"Direct", false, false), nullptr,
+                isLegacy ? graphName(L"DynamicStdGraph", false, false) : graphName(L"Direct", false, false), nullptr,
                 props, ex, scene);
     return true;
 }

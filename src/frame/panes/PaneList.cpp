@@ -48,9 +48,8 @@ PaneList::PaneList(AVirtualDevice* device, AutoPtr<AFragment> copyFragment)
     : m_device(device), m_copy(std::move(copyFragment)) {}
 
 PaneList::~PaneList() {
-    for (const AutoPtr<ATarget>* target : {&m_color, &m_depth})
-        if (*target)
-            (*target)->ReleaseToCache();
+    for (AutoPtr<ATarget>* target : {&m_color, &m_depth, &m_background})
+        giveBack(*target);
 }
 
 void PaneList::Add(Pane* pane) {
@@ -188,11 +187,20 @@ void PaneList::Draw(float fade) {
         m_composed = true;
     }
     copyToFinal(fade);
+    keepBackground();
     m_interpreter->EndFrame();
     drawContext.RemoveAttachment(GsName::PaneContext);
-    // The captured background is a target of this frame.
-    drawContext.RemoveAttachment(names().BackgroundAttachment);
     drawContext.RemoveAttachment(names().TransparentBackground);
+}
+
+void PaneList::keepBackground() {
+    auto* captured =
+        dynamic_cast<ATarget*>(m_interpreter->DrawContext()->RefCountedAttachment(names().BackgroundAttachment));
+    if (captured == m_background)
+        return;
+    giveBack(m_background);
+    m_background = captured;
+    m_interpreter->Keep(captured);
 }
 
 void PaneList::copyToFinal(float fade) {

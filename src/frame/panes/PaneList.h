@@ -34,11 +34,13 @@ private:
     /// Panes that have to be looked at in this frame go into m_working.
     void collectPanes();
     void drawPanes();
+    /// Frames that draw only upper panes hide with the background of an earlier one.
+    void keepBackground();
     void copyToFinal(float fade);
 
     AVirtualDevice* const m_device;
     std::vector<Pane*> m_panes, m_working;
-    AutoPtr<ATarget> m_color, m_depth;
+    AutoPtr<ATarget> m_color, m_depth, m_background;
     AutoPtr<APlaneSetBase> m_planes;
     AutoPtr<AFragment> m_copy;
     std::unique_ptr<ScriptInterpreter> m_interpreter;

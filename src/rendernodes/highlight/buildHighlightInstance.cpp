@@ -46,7 +46,8 @@ bool usesPlainColors() {
 
 bool isFlat(const GsGeometry& geometry) {
     const uint32_t type = geometry.drawableType();
-    return GsInstanceProducer::isFaceOrTextKind(geometry) || isArea(geometry) || type == GsDrawableType::OwnerDraw2d;
+    return GsInstanceProducer::isFaceOrTextKind(geometry) || shapeKindOf(geometry) != GsShapeKind::kLines ||
+           type == GsDrawableType::OwnerDraw2d;
 }
 
 uint32_t worldFor(uint32_t style, const GsGeometry& geometry, bool rollover) {

@@ -18,7 +18,8 @@
 #include "render/meshes/SimpleMesh.h"
 #include "render/objects/UString.h"
 #include "rendernodes/GsAttributeContext.h"
-#include "rendernodes/GsBandRenderNode.h"
+#include "rendernodes/GsFinerBands.h"
+#include "rendernodes/GsFinerLines.h"
 #include "rendernodes/meshes/GsMeshDescriptor.h"
 #include "rendernodes/meshes/GsMeshTexturing.h"
 #include "rendernodes/meshes/GsRecordedShapes.h"
@@ -274,7 +275,7 @@ MeshBox boxOf(const GsBounds& bounds, const double3& origin) {
 AutoPtr<SimpleMesh> newLineMesh(DevCacheManager& caches, const std::shared_ptr<const GsRecordedShapes>& lines,
                                 const MeshBox& box) {
     const uint32_t points = lines->pointCount();
-    const uint32_t format = kPosition | (lines->kind() == GsRecordedShapes::kAreas ? +kNormal : 0u) |
+    const uint32_t format = kPosition | (lines->kind() == GsRecordedShapes::kFaces ? +kNormal : 0u) |
                             (lines->areColored() ? +kColorWord : 0u);
     AutoPtr<AVertexFormat> fields = caches.Formats()->Acquire(format);
     if (lines->havePens())
@@ -284,7 +285,7 @@ AutoPtr<SimpleMesh> newLineMesh(DevCacheManager& caches, const std::shared_ptr<c
         caches.Buffers()->Acquire(lines->segmentCount() * lines->Corners(), points <= 0x10000, lines);
     if (!vertices || !indices)
         return nullptr;
-    const uint32_t type = lines->kind() == GsRecordedShapes::kAreas     ? +kTriangleList
+    const uint32_t type = lines->kind() == GsRecordedShapes::kFaces     ? +kTriangleList
                           : lines->kind() == GsRecordedShapes::kFigures ? kLineList | VYR::Graphics::kCoversOnce
                                                                         : +kLineList;
     return new SimpleMesh(type, vertices.Get(), indices.Get(), box.data());
@@ -334,6 +335,15 @@ AutoPtr<IRenderGeom> buildLineMesh(std::shared_ptr<const GsRecordedShapes> lines
     return mesh.Get();
 }
 
+AutoPtr<SimpleMesh> buildFinerMesh(const SimpleMesh& plain, std::shared_ptr<const GsRecordedShapes> lines) {
+    MeshBox box;
+    std::copy_n(plain.ModelBox(), box.size(), box.begin());
+    const AutoPtr<SimpleMesh> mesh = newLineMesh(*caches(), lines, box);
+    if (mesh)
+        mesh->Items([lines = std::move(lines)] { return lines->items(); });
+    return mesh;
+}
+
 AutoPtr<IRenderGeom> getPolylineMesh(EffectInstance* effect, GsPolyline& polyline) {
     return findOrBuild(polyline.renderGeometryCache(), renderGeomKey(polylineSeed, effect),
                        [&] { return buildLineMesh(polyline.points(), true, GsRecordedShapes::kindOf(polyline)); });
@@ -348,12 +358,19 @@ AutoPtr<IRenderGeom> getMergedMesh(EffectInstance* effect, GsMergedShapes& lines
         for (const GsMergedShapes::Part& part : lines.parts()) {
             const GsMergedShapes::Look look = lines.lookOf(part);
             recorded->add(pointsOfLines(*part.lines), uint32_t(part.segmentCount), part.lines->hasSingleMarker(), look,
-                          lines.penOf(part));
+                          part.pen, curveOf(*part.lines));
             if (!look.isShown)
                 continue;
             part.entity ? part.entity->addBounds(bounds) : part.lines->addBounds(bounds);
         }
-        return buildLineMesh(recorded, meshOrigin(pointsOfLines(*lines.parts().front().lines)), bounds);
+        const AutoPtr<IRenderGeom> mesh =
+            buildLineMesh(recorded, meshOrigin(pointsOfLines(*lines.parts().front().lines)), bounds);
+        auto* const made = InterfaceOf<SimpleMesh>(mesh.Get());
+        if (made && lines.kind() == GsShapeKind::kBodies)
+            made->ClosedSkin(SimpleMesh::Skin::CounterClockwise);
+        if (made && recorded->hasCurves())
+            GsFinerLines::attach(*made, recorded);
+        return mesh;
     });
 }
 

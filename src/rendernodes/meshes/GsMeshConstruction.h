@@ -40,6 +40,9 @@ buildRenderBufferMesh(GsAttributeContext& context, VYR::Devices::EffectInstance*
 VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> buildLineMesh(std::shared_ptr<const GsRecordedShapes> lines,
                                                                const VYR::Objects::double3& origin,
                                                                const GsBounds& bounds);
+/// The same mesh of these, which are smoother.
+VYR::Objects::AutoPtr<VYR::Devices::SimpleMesh> buildFinerMesh(const VYR::Devices::SimpleMesh& plain,
+                                                               std::shared_ptr<const GsRecordedShapes> lines);
 
 /// What the vertices of a mesh are relative to: points in double precision to the first one.
 VYR::Objects::double3 meshOrigin(const KV_Segment_Set& points);

@@ -1,16 +1,37 @@
 #include "rendernodes/meshes/GsRecordedShapes.h"
 
+#include "drawables/primitives/GsCircle.h"
 #include "drawables/primitives/KvPointSets.h"
 
 #include <algorithm>
 #include <cmath>
 #include <cstring>
 
-void GsRecordedShapes::add(const KV_Segment_Set& points, uint32_t segmentCount, bool isWhole,
-                           const GsMergedShapes::Look& look, uint32_t pen) {
-    m_parts.push_back({points, m_pointCount, m_segmentCount, look.color, float(pen), isWhole, look.isShown});
+void GsRecordedShapes::add(const KV_Segment_Set& points, uint32_t segmentCount, bool isWhole, GsMergedShapes::Look look,
+                           uint32_t pen, VYR::Objects::Curve<double>* curve) {
+    m_parts.push_back({points, m_pointCount, m_segmentCount, look, float(pen), isWhole, curve});
+    m_hasCurves = m_hasCurves || curve;
     m_pointCount += uint32_t(points->point_count());
     m_segmentCount += segmentCount;
+}
+
+std::shared_ptr<const GsRecordedShapes> GsRecordedShapes::withCorners(std::span<const double> sizes,
+                                                                      std::vector<uint32_t>& originals) const {
+    const auto finer = std::make_shared<GsRecordedShapes>(m_kind, m_areColored, m_havePens);
+    finer->reserve(m_parts.size());
+    for (size_t i = 0; i < m_parts.size(); ++i) {
+        const Part& part = m_parts[i];
+        const bool isFiner = part.curve && sizes[i] != part.smoothFor;
+        const KV_Segment_Set points = isFiner ? chordsOf(*part.curve, sizes[i]) : part.points;
+        const uint32_t end = i + 1 < m_parts.size() ? m_parts[i + 1].firstSegment : m_segmentCount;
+        const uint32_t count = isFiner ? uint32_t(points->point_count()) - 1 : end - part.firstSegment;
+        finer->add(points, count, part.isWhole, part.look, uint32_t(part.pen), part.curve.Get());
+        if (part.curve)
+            finer->m_parts.back().smoothFor = sizes[i];
+        for (uint32_t segment = 0; segment < count; ++segment)
+            originals.push_back(std::min(part.firstSegment + segment, end - 1));
+    }
+    return finer;
 }
 
 std::vector<VYR::Devices::SimpleMesh::Item> GsRecordedShapes::items() const {
@@ -23,7 +44,7 @@ std::vector<VYR::Devices::SimpleMesh::Item> GsRecordedShapes::items() const {
         VYR::Devices::SimpleMesh::Item& item = items.emplace_back();
         item.first = part.firstSegment;
         item.isOne = part.isWhole;
-        if (!part.isShown) {
+        if (!part.look.isShown) {
             std::ranges::fill(item.box, 0.0f);
             item.box[0] = 1;
             continue;
@@ -59,12 +80,14 @@ void GsRecordedShapes::Points(uint32_t first, uint32_t count, float* words) cons
             *words++ = float(p.x - origin.x);
             *words++ = float(p.y - origin.y);
             *words++ = float(p.z - origin.z);
-            if (m_kind == kAreas) {
-                const KV_Point& normal = part->points->segment_normals().front();
+            if (m_kind == kFaces) {
+                const std::span<const KV_Point> normals = part->points->vertex_normals();
+                const KV_Point& normal =
+                    normals.empty() ? part->points->segment_normals().front() : normals[size_t(&p - all.data())];
                 *words++ = normal.x, *words++ = normal.y, *words++ = normal.z;
             }
             if (m_areColored)
-                std::memcpy(words++, &part->color, sizeof part->color);
+                std::memcpy(words++, &part->look.color, sizeof part->look.color);
             if (m_havePens)
                 *words++ = part->pen;
         }
@@ -78,7 +101,7 @@ void GsRecordedShapes::writeSegments(uint32_t first, uint32_t count, Index* poin
     const uint32_t end = first + count;
     for (auto part = partAt(&Part::firstSegment, first); part != m_parts.end() && part->firstSegment < end; ++part) {
         uint32_t segment = part->firstSegment;
-        if (!part->isShown) {
+        if (!part->look.isShown) {
             const uint32_t next = part + 1 == m_parts.end() ? m_segmentCount : part[1].firstSegment;
             points = std::fill_n(points, Corners() * (std::min(next, end) - std::max(segment, first)), Index(~0u));
             continue;
@@ -87,7 +110,7 @@ void GsRecordedShapes::writeSegments(uint32_t first, uint32_t count, Index* poin
             if (const uint32_t own = segment++; own >= first && own < end)
                 ((*points++ = Index(part->firstPoint + uint32_t(corners))), ...);
         };
-        if (m_kind == kAreas)
+        if (m_kind == kFaces)
             forEachTriangle(part->points->connectivity(), write);
         else
             forEachLine(part->points->connectivity(), write);

@@ -58,18 +58,6 @@ LineConverter::CLinVisitor::Definition knownPattern(const std::wstring& name) {
     return std::move(visitor.definitions().front());
 }
 
-/// Dashes of lines with different pens.
-AutoPtr<LineStyles> acquireLineStyles(const GsAttributeContext& context, uint32_t request) {
-    std::vector<AutoPtr<LineStyle>> styles;
-    for (const GsLinePen& pen : context.pens()) {
-        const ScopedWorkingDatabase database(pen.linetype ? pen.linetype->objectId().database() : nullptr);
-        styles.emplace_back(pen.linetype ? acquireLineStyle(context, request, pen.linetype->name(), pen.scale)
-                                         : nullptr);
-    }
-    const bool areAnyDashed = std::ranges::any_of(styles, [](const auto& style) { return style != nullptr; });
-    return areAnyDashed ? new LineStyles(std::move(styles)) : nullptr;
-}
-
 AutoPtr<GsLineWeightResolver> resolverFor(int32_t weight) {
     if (weight == GsLineWeightValue::kDefault)
         return GsDefaultLineWeightResolver::instance();
@@ -110,14 +98,15 @@ uint32_t patternKindOf(const GsAttributeContext& context, uint32_t request) {
                                      : GsStyleGraphKey::kAtCorners;
 }
 
-LineStyle* acquireLineStyle(const GsAttributeContext& context, uint32_t request, const std::wstring& name,
-                            double scale) {
+/// Laid along the line like that (GsStyleGraphKey::PatternKind).
+static LineStyle* acquireLineStyleLaid(const GsAttributeContext& context, uint32_t kind, const std::wstring& name,
+                                       double scale) {
     if (name.empty())
         return nullptr;
-    const bool onScreen = request & kDashesOnScreen;
+    const bool onScreen = kind == GsStyleGraphKey::kScreen;
     if (onScreen)
         scale = 1;
-    const auto mode = ESymbolWrapMode(patternKindOf(context, request));
+    const auto mode = ESymbolWrapMode(kind);
     LineStyleCache& styles = *VYR::Devices::Sys::Caches()->LineStyles();
     // The linetype of that name in the drawing that it belongs to, whichever the host works in.
     const GsLinetypeNode* linetype = context.linetypeNode();
@@ -136,12 +125,35 @@ LineStyle* acquireLineStyle(const GsAttributeContext& context, uint32_t request,
     return pattern ? styles.Acquire(pattern.get(), scale, scale, mode, onScreen) : nullptr;
 }
 
+LineStyle* acquireLineStyle(const GsAttributeContext& context, uint32_t request, const std::wstring& name,
+                            double scale) {
+    return acquireLineStyleLaid(context, patternKindOf(context, request), name, scale);
+}
+
+/// Dashes of lines with different pens; null when none has any.
+static AutoPtr<LineStyles> acquireLineStyles(const GsAttributeContext& context) {
+    std::vector<AutoPtr<LineStyle>> styles;
+    for (const GsLinePen& pen : context.pens()) {
+        if (!pen.linetype) {
+            styles.emplace_back();
+            continue;
+        }
+        const ScopedWorkingDatabase database(pen.linetype->objectId().database());
+        const uint32_t kind = pen.isLoop   ? GsStyleGraphKey::kLoop
+                              : pen.runsOn ? GsStyleGraphKey::kThroughCorners
+                                           : GsStyleGraphKey::kAtCorners;
+        styles.emplace_back(acquireLineStyleLaid(context, kind, pen.linetype->name(), pen.scale));
+    }
+    const bool areAnyDashed = std::ranges::any_of(styles, [](const auto& style) { return style != nullptr; });
+    return areAnyDashed ? new LineStyles(std::move(styles)) : nullptr;
+}
+
 void applyLineStroke(const GsAttributeContext& context, uint32_t request, StyleGraph& graph, const GsLineLook& look) {
     // Lines that are only wide may leave the chain when they turn out thin.
     bool isOnlyWide = (look.effects & ~uint32_t(kAntialiased)) == kShowsLineWeight;
     const bool havePens = !context.pens().empty();
     if (havePens) {
-        if (const AutoPtr<LineStyles> styles = acquireLineStyles(context, request)) {
+        if (const AutoPtr<LineStyles> styles = acquireLineStyles(context)) {
             setObject(graph, StyleParameters::LineStyle, styles.Get());
             isOnlyWide = false;
         }

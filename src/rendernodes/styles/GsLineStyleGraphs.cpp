@@ -44,9 +44,10 @@ std::wstring linetypeKey(const GsAttributeContext& context) {
 const VYR::Objects::UString* pensKey(const std::vector<GsLinePen>& pens) {
     std::vector<uint64_t> words;
     for (const GsLinePen& pen : pens)
-        words.insert(words.end(),
-                     {pen.dashes, uint64_t(std::bit_cast<uint32_t>(pen.scale)) << 32 | uint32_t(pen.weight),
-                      std::bit_cast<uint32_t>(pen.width)});
+        words.insert(
+            words.end(),
+            {pen.dashes, uint64_t(std::bit_cast<uint32_t>(pen.scale)) << 32 | uint32_t(pen.weight),
+             uint64_t(std::bit_cast<uint32_t>(pen.width)) << 2 | uint64_t(pen.runsOn) << 1 | uint64_t(pen.isLoop)});
     return internBinaryKey(Intern(L"QUOR_LinePens"), words.data(), words.size() * sizeof words[0]);
 }
 

@@ -1,4 +1,4 @@
-#include "rendernodes/GsBandRenderNode.h"
+#include "rendernodes/GsFinerBands.h"
 
 #include "drawables/primitives/KvPointSets.h"
 #include "render/device/ADrawContext.h"
@@ -6,7 +6,6 @@
 #include "render/effects/IRenderEffect.h"
 #include "render/lines/WideLines.h"
 #include "render/meshes/SimpleMesh.h"
-#include "render/scene/AttributeLODList.h"
 #include "render/scene/TraversalState.h"
 #include "render/scene/ViewFrustum.h"
 
@@ -22,8 +21,6 @@ using VYR::Objects::double3;
 using VYR::Objects::float3;
 
 namespace {
-
-const VYR::Objects::UString* const kFiner = VYR::Objects::Intern(L"GsFinerBands");
 
 double3 toVector(const KV_Point_D& p) { return {p.x, p.y, p.z}; }
 
@@ -79,11 +76,7 @@ void GsFinerBands::attach(SimpleMesh& mesh, std::shared_ptr<const GsBandArcs> ar
         }
         mesh.ModelBox(wider);
     }
-    mesh.SetRefCountedAttachment(kFiner, finer.Get());
-}
-
-GsFinerBands* GsFinerBands::of(const SimpleMesh& mesh) {
-    return static_cast<GsFinerBands*>(mesh.RefCountedAttachment(kFiner));
+    GsFinerMeshes::attach(mesh, *finer);
 }
 
 int GsFinerBands::partsFor(double pixels) const {
@@ -187,30 +180,13 @@ VYR::Objects::AutoPtr<SimpleMesh> GsFinerBands::make(const SimpleMesh& coarse, i
     return mesh;
 }
 
-void GsBandRenderNode::RealizeNode(ADrawContext& context, TraversalState& state, IteratorPtr& children) {
-    auto* const coarse = InterfaceOf<SimpleMesh>(RenderGeometry());
-    GsFinerBands* const finer = coarse ? GsFinerBands::of(*coarse) : nullptr;
-    if (!finer) {
-        GeometryNodeDouble::RealizeNode(context, state, children);
-        return;
-    }
-    int parts = 1;
-    if (const SBox3 box = state.PlacedBox(); !state.OnScreen() && box.IsBounded()) {
-        constexpr double most = 1e9;
-        const float* own = coarse->ModelBox();
-        const double size = own ? std::max({own[3] - own[0], own[4] - own[1], own[5] - own[2]}) : 0;
-        if (size > 0)
-            parts = finer->partsFor(std::min(ViewFrustum(context).PixelSize(box), most) / size);
-    }
-    const VYR::Objects::AutoPtr<SimpleMesh> mesh = finer->meshOf(*coarse, parts);
-    if ((mFlags & Realized) && m_shown && m_shown->RenderGeometry() == mesh.Get() &&
-        m_shown->EffectInst() == mItem->EffectInst() && m_shown->StyleID() == mItem->StyleID())
-        return;
-    m_shown = new VYR::Devices::RenderItem(*mItem);
-    m_shown->RenderGeometry(mesh.Get());
-    mAttributes->InvalidateInputData(AttributeLODList::BaseDataID, nullptr, -1);
-    mAttributes->AddCache(AttributeLODList::BaseDataID, AttributeLODList::UnstylizedID, kSingleLevel, m_shown.Get(),
-                          false);
-    SetFlag(Realized);
-    ClearFlag(EffectReady);
+VYR::Objects::AutoPtr<SimpleMesh> GsFinerBands::meshFor(SimpleMesh& mesh, SimpleMesh*, const ADrawContext& context,
+                                                        const TraversalState& state) {
+    constexpr double most = 1e9;
+    const float* own = mesh.ModelBox();
+    const double size = own ? std::max({own[3] - own[0], own[4] - own[1], own[5] - own[2]}) : 0;
+    const SBox3 box = state.PlacedBox();
+    if (!(size > 0) || state.OnScreen() || !box.IsBounded())
+        return &mesh;
+    return meshOf(mesh, partsFor(std::min(ViewFrustum(context).PixelSize(box), most) / size));
 }

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "rendernodes/GsRoundRenderNode.h"
+#include "rendernodes/meshes/GsRecordedShapes.h"
+
+/// Given to the mesh of merged lines with circles and arcs among them: each that is seen large gets as many corners as
+/// it would have by itself.
+class GsFinerLines final : public GsFinerMeshes {
+public:
+    static void attach(VYR::Devices::SimpleMesh& mesh, std::shared_ptr<const GsRecordedShapes> lines);
+
+private:
+    explicit GsFinerLines(std::shared_ptr<const GsRecordedShapes> lines);
+    VYR::Objects::AutoPtr<VYR::Devices::SimpleMesh> meshFor(VYR::Devices::SimpleMesh& mesh,
+                                                            VYR::Devices::SimpleMesh* last,
+                                                            const VYR::Devices::ADrawContext& context,
+                                                            const VYR::Graphics::TraversalState& state) override;
+
+    const std::shared_ptr<const GsRecordedShapes> m_lines;
+    double m_largest = 0; ///< of its curves
+};
