@@ -232,9 +232,6 @@ void ZxWmfImage2Node::paint(const WmfNode& node, WmfPage& page) {
     const auto* plane = model ? model->SurfaceModel() : nullptr;
     if (!plane)
         return;
-    const WmfPicture pixels = imagePixels(node.node);
-    if (pixels.bytes.empty())
-        return;
     // Its items know a boundary that the picture itself has.
     std::vector<WmfPage::Polygon> seen;
     for (const auto& item : node.items()) {
@@ -251,6 +248,9 @@ void ZxWmfImage2Node::paint(const WmfNode& node, WmfPage& page) {
             return true;
         });
     }
+    const WmfPicture pixels = seen.empty() ? WmfPicture() : imagePixels(node.node);
+    if (pixels.bytes.empty())
+        return;
     const Corners corners{plane->Evaluate(plane->mULow, plane->mVLow), plane->Evaluate(plane->mUHigh, plane->mVLow),
                           plane->Evaluate(plane->mUHigh, plane->mVHigh), plane->Evaluate(plane->mULow, plane->mVHigh)};
     paintPicture(pixels, corners, seen, node.projectionOfModel(), page);
@@ -299,6 +299,7 @@ WmfPicture ZxWmfRasterImageNode::imagePixels(VYR::Graphics::ARenderNode& node) c
     if (!from || description.Format != kRedFirst)
         return {};
     const int rowBytes = description.RowPitch ? description.RowPitch : pixels.width * 4;
+    pixels.bytes.reserve(size_t(pixels.width) * size_t(pixels.height) * 4);
     for (int y = 0; y < pixels.height; ++y, from += rowBytes)
         pixels.bytes.insert(pixels.bytes.end(), from, from + size_t(pixels.width) * 4);
 

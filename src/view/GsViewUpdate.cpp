@@ -372,6 +372,8 @@ void GsView::drawImmediate(const ZxGsDCRect& rect) {
     GsGlobals& globals = GsGlobals::get();
     for (int attempt = 0; attempt < 2; ++attempt) {
         m_renderer->drawnContent = 0;
+        invalidateOnViewChange();
+        syncDeviceSettings();
         if (m_parameters.stamp() > m_drawnParameters.stamp())
             invalidateAll();
         m_lighting->rebuildLightSet();

@@ -328,6 +328,30 @@ TEST_P(MergedLines, andOtherShapesInTurnKeepTheirOrder) {
     expectOrder("smaller");
 }
 
+TEST_P(MergedLines, andAreasOfOneSlopeCoverEachOther) {
+    constexpr uint32_t colors[] = {kRed, kGreen, kBlue};
+    const auto slab = [](double x, double rise) {
+        return script::polygon({{x, 10, x * rise},
+                                {x + 30, 10, (x + 30) * rise},
+                                {x + 30, 90, (x + 30) * rise + 20},
+                                {x, 90, x * rise + 20}});
+    };
+    for (int i = 0; i < 4; ++i)
+        lines.push_back(
+            add({}, trueColor(colors[i % 3]), script::fill(kFillAlways), slab(10 + 15 * i, i < 3 ? 0.3 : 0.4)));
+    draw();
+    EXPECT_TRUE(isMerged(2));
+    EXPECT_FALSE(isMerged(3)) << "in another plane";
+    for (const double aside : {0.0, 60.0}) {
+        view->setView({50 + aside, 50 - aside, 120}, {50, 50, 20}, {0, 1, 0}, 100, 100, ZxGsView::kPerspective);
+        draw();
+        const std::vector<uint32_t> merged = frame();
+        change(lines[1], [](Entity& entity) { entity.world.push_back(script::marker(3)); });
+        draw();
+        EXPECT_EQ(frame(), merged) << aside;
+    }
+}
+
 TEST_P(MergedLines, stayRoundFromNear) {
     for (int i = 0; i < 3; ++i)
         add({}, script::fill(kFillNever), script::circle({30.0 + 20 * i, 50, 0}, 20));

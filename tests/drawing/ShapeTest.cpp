@@ -866,7 +866,18 @@ TEST_P(Shapes, theInnerSidesOfBodiesDontShineThroughAtTheirEdges) {
             colors[0] = ZxCmEntityColor(0xC2FF0000); // its lower side
             ZxGiFaceData data;
             data.setTrueColors(colors.data());
-            geometry.shell(8, corners, 30, faces, nullptr, &data, nullptr, nullptr, false);
+            if (mirror > 0) {
+                geometry.shell(8, corners, 30, faces, nullptr, &data, nullptr, nullptr, false);
+            } else { // each face has corners of its own
+                std::vector<ZxGePoint3d> own;
+                std::vector<int32_t> ownFaces;
+                for (int i = 0; i < 30; ++i) {
+                    ownFaces.push_back(i % 5 == 0 ? 4 : int32_t(own.size()));
+                    if (i % 5 != 0)
+                        own.push_back(corners[faces[i]]);
+                }
+                geometry.shell(24, own.data(), 30, ownFaces.data(), nullptr, &data, nullptr, nullptr, false);
+            }
             geometry.popModelTransform();
         });
     view->setVisualStyle(ZxGiVisualStyle(ZxGiVisualStyle::kFlat));
@@ -883,6 +894,31 @@ TEST_P(Shapes, theInnerSidesOfBodiesDontShineThroughAtTheirEdges) {
     }
     EXPECT_EQ(red, 0);
     EXPECT_GT(green, 40 * 500);
+}
+
+TEST_P(Shapes, roofsLieBeforeTheWallsBelowThem) {
+    const auto box = [](double x, double y, double z, double width, double depth, double height) {
+        return [=](Traits&, Geometry& geometry) {
+            geometry.box({x, y, z}, {width, 0, 0}, {0, depth, 0}, {0, 0, height});
+        };
+    };
+    add({}, trueColor(kRed), box(20, 20, 0, 60, 2, 20)); // the wall in front
+    add({}, trueColor(kRed), box(20, 78, 0, 60, 2, 20));
+    add({}, trueColor(kBlue), box(10, 10, 20, 80, 80, 2));
+    ZxGiVisualStyle style(ZxGiVisualStyle::kRendered);
+    style.setTrait(Style::kFaceModifiers, Style::kOwnFaceOpacity);
+    style.setTrait(Style::kFaceOpacity, 0.5);
+    view->setVisualStyle(style);
+    view->setView({50, -100, 150}, {50, 50, 10}, {0, 0, 1}, 120, 120, ZxGsView::kPerspective);
+    draw();
+    int below = 0, before = 0; // the roof
+    for (int y = 0; y < 100; ++y) {
+        const uint32_t color = pixel(50, y), red = color >> 16, blue = color & 255;
+        if (red > 15 && blue > 15)
+            ++(blue > red ? below : before);
+    }
+    EXPECT_GT(below, 5);
+    EXPECT_EQ(before, 0);
 }
 
 TEST_P(Shapes, facesFollowTheirLayerAndBlock) {

@@ -453,5 +453,43 @@ TEST(OffscreenDevice, showsItsViewsWithoutAnyWindow) {
     kernel->deleteDevice(device);
 }
 
+TEST(OffscreenDevice, followsItsSettingsAndTheCameraFromPictureToPicture) {
+    GsKernelFixture kernel;
+    ZxDbDatabase db;
+    ScriptedEntity<> ring;
+    ring.world = {[](ZxGiSubEntityTraits& traits, ZxGiGeometry& geometry) {
+        traits.setTrueColor(ZxCmEntityColor(0xC2FF0000));
+        traits.setFillType(kFillNever);
+        traits.setLineWeight(211);
+        geometry.circle({0, 0, 0}, 30, ZxGeVector3d::kZAxis);
+    }};
+    ZxGsModel* model = kernel->createModel(ZxGsModel::kMain, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
+    ZxGsDevice* device = kernel->createOffscreenDevice();
+    device->setBackgroundColor(0xFF000000);
+    device->onSize(64, 64);
+    ZxGsView* view = kernel->createView();
+    device->add(view);
+    view->add(&ring, model);
+    // Of the column in the middle, at the ring's highest point and a little beside it.
+    const auto thicknessAt = [&](double angle, double size) {
+        const ZxGePoint3d place(30 * std::sin(angle), 30 * std::cos(angle), 0);
+        view->setView(place + ZxGeVector3d(0, 0, 10), place, {0, 1, 0}, size, size, ZxGsView::kParallel);
+        const auto image = device->getSnapShot({0, 0}, ZxGsDCRect(), 0, 0);
+        int lit = 0;
+        for (int y = 24; y < 40; ++y)
+            lit += image->pixelData()[y * image->bytesPerRow() + 32 * 4 + 2] != 0; // red
+        return lit;
+    };
+    EXPECT_EQ(thicknessAt(0, 64), 1);
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    EXPECT_GT(thicknessAt(0, 64), 10);
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, false);
+    for (const double angle : {0.01, 0.02, 0.03, 0.04})
+        EXPECT_GE(thicknessAt(angle, 0.1), 1) << angle;
+    kernel->deleteView(view);
+    kernel->deleteModel(model);
+    kernel->deleteDevice(device);
+}
+
 INSTANTIATE_TEST_SUITE_P(Threading, View, testing::Bool(),
                          [](const auto& info) { return info.param ? "threaded" : "inPlace"; });

@@ -223,26 +223,32 @@ TEST(Panes, drawTheBackgroundOfTheirView) {
 }
 
 TEST(Panes, whatOnlyHidesShowsTheBackground) {
+    enum Look { kGradient, kDarkGradient, kTransparent };
     for (const uint32_t world : {Main, Sprite, Direct})
-        for (const bool transparent : {false, true}) {
+        for (const Look look : {kGradient, kDarkGradient, kTransparent}) {
             Frame frame;
             GsBackgroundLooks::Gradient gradient;
             gradient.top = kBlue;
             gradient.bottom = kGreen;
-            if (!transparent)
+            if (look != kTransparent)
                 frame.view.sceneStyle().setBackground(gradient, {0, 0, 0, 1});
-            frame.view.setTransparency(transparent);
+            frame.view.setTransparency(look == kTransparent);
+            frame.view.sceneStyle().edit([&](GsDrawSceneStyle::Data& data) {
+                data.toneMapping = look == kDarkGradient;
+                data.exposure.cameraShutter = 32;
+            });
             const std::vector<uint32_t> empty = frame.window();
             frame.rectangle(Main, 0, 0, 64, 64, 0, kRed);
-            frame.draw(); // from now on only panes above the scene are drawn
+            const std::vector<uint32_t> red = frame.window(); // from now on only panes above the scene are drawn
             const AutoPtr<GeometryNodeDouble> hiding =
-                frame.rectangle(world, 0, 0, 32, 64, 10, kGreen, transparent && world == Main ? 0.5f : 1);
+                frame.rectangle(world, 0, 0, 32, 64, 10, kGreen, look == kTransparent && world == Main ? 0.5f : 1);
             static_cast<VYR::Devices::RenderItem*>(static_cast<GeometryNode&>(*hiding).RenderItem())
                 ->RenderHidden(true);
             const std::vector<uint32_t> shot = frame.window();
             for (const int y : {3, 30, 60}) {
-                EXPECT_EQ(shot[y * Frame::kSize + 10], empty[y * Frame::kSize + 10]) << world << transparent << y;
-                EXPECT_EQ(shot[y * Frame::kSize + 50] & 0xFFFFFF, kRed) << world << transparent << y;
+                EXPECT_EQ(shot[y * Frame::kSize + 10], empty[y * Frame::kSize + 10]) << world << look << y;
+                EXPECT_EQ(shot[y * Frame::kSize + 50], red[y * Frame::kSize + 50]) << world << look << y;
+                EXPECT_NE(shot[y * Frame::kSize + 10], shot[y * Frame::kSize + 50]) << world << look << y;
             }
         }
 }

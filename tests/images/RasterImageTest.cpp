@@ -1,8 +1,10 @@
 #include "drawing/PickFixture.h"
 
 #include "host/QorInternalServices.h"
+#include "host/ZxDbDrawn.h"
 #include "host/ZxDbImageDefinition.h"
 #include "host/ZxDbRasterImage.h"
+#include "host/ZxGiBackgroundTraits.h"
 #include "images/ZxGiImageFill.h"
 #include "imaging/Image.h"
 
@@ -158,6 +160,23 @@ TEST_P(RasterImages, followTheirAdjustments) {
     EXPECT_NE(pixel(12, 88), kBackground);
     lower([](auto& i) { i.setDisplayOptions(ZxDbRasterImage::kShow | ZxDbRasterImage::kTransparent); });
     EXPECT_EQ(pixel(12, 88), kBackground) << "transparent pixels";
+}
+
+TEST_P(RasterImages, fadeIntoTheBackgroundBehindThem) {
+    auto gradient = std::make_unique<ZxDbDrawn<ZxDbObject>>();
+    gradient->type = kGradientBackground;
+    gradient->onSetAttributes = [](ZxGiDrawableTraits& traits) {
+        auto& colors = dynamic_cast<ZxGiGradientBackgroundTraits&>(traits);
+        colors.setColorTop(ZxCmEntityColor(0xC2000000 | kRed));
+        colors.setColorBottom(ZxCmEntityColor(0xC2000000 | kBlue));
+        return uint32_t(0);
+    };
+    view->setBackground(db.add(std::move(gradient), ZxDbObjectId())->objectId());
+    addImage(quarters(8, 8), {10, 0, 0}, {80, 0, 0}, {0, 100, 0})->setFade(100);
+    draw();
+    for (const int y : {5, 50, 95})
+        EXPECT_EQ(pixel(50, y), pixel(5, y)) << y;
+    EXPECT_NE(pixel(5, 5), pixel(5, 95));
 }
 
 TEST_P(RasterImages, bitonalOnesAreDrawnInInkOnTheBackground) {

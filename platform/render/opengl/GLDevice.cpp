@@ -1074,7 +1074,8 @@ void GLDevice::BindTexture(int unit, GLuint name) {
         glBindSampler(static_cast<GLuint>(unit), mState->samplers[unit] = 0);
 }
 
-void GLDevice::BindTiles(GLShaders::Values& values) {
+void GLDevice::BindTiles(GLShaders::Values& values, ADrawContext& context) {
+    static const UString* const captured = Intern(L"BackgroundAttachment");
     GLImageTiles& tiles = mState->imageTiles;
     for (int i = 0; i < values.textureCount; ++i) {
         ASimpleTexture* tile = values.textures[i] ? values.textures[i]->TheTexture() : nullptr;
@@ -1086,6 +1087,12 @@ void GLDevice::BindTiles(GLShaders::Values& values) {
             told.w = -told.w;
     }
     BindTexture(0, tiles.Texture());
+    const bool isFaded = values.extra[0].z > 0;
+    if (auto* behind = isFaded ? dynamic_cast<ASimpleTexture*>(context.RefCountedAttachment(captured)) : nullptr) {
+        const AutoPtr<TextureInstance> instance = new TextureInstance(behind);
+        BindTexture(1, instance.Get());
+        values.extra[2].x = -1; // no colour
+    }
 }
 
 std::uint32_t GLDevice::BindLights(ADrawContext& context) {
@@ -1450,7 +1457,7 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
     for (; state.planes > planeCount; --state.planes)
         glDisable(GL_CLIP_DISTANCE0 + static_cast<GLenum>(state.planes - 1));
     if (mEffect->LookKind() == StockEffect::Kind::RasterImage)
-        BindTiles(values);
+        BindTiles(values, context);
     else
         for (int i = 0; i < values.textureCount; ++i)
             BindTexture(i, values.textures[i]);

@@ -156,7 +156,7 @@ private:
     void BindTexture(int unit, TextureInstance* texture);
     // With its own way of being sampled; 0: none.
     void BindTexture(int unit, GLuint name);
-    void BindTiles(GLShaders::Values& values);
+    void BindTiles(GLShaders::Values& values, ADrawContext& context);
     // Answers what programs are to be made for: GLShaders::Lighting.
     std::uint32_t BindLights(ADrawContext& context);
     // Null on failure.

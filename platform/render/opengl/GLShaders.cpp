@@ -329,7 +329,7 @@ layout(binding = 0) uniform sampler2D uPicture;
 #ifdef STYLE
 layout(binding = 1) uniform sampler2D uNumbers;
 #endif
-#if defined(SCREEN) || defined(OCCLUSION) || defined(EDGE_LINES) || defined(SKETCH) || defined(FOCUS) || defined(MIRROR)
+#if defined(SCREEN) || defined(OCCLUSION) || defined(EDGE_LINES) || defined(SKETCH) || defined(FOCUS) || defined(MIRROR) || defined(IMAGE)
 layout(binding = 1) uniform sampler2D uAdded;
 #endif
 #ifdef SCREEN
@@ -879,7 +879,8 @@ void main() {
     vec3 result = uExtra[1].w != 0.0 ? mix(colour.rgb, texel.rgb, texel.a) : colour.rgb * texel.rgb;
 #ifdef TEXEL_BLEND
     result = Contrast(Bright(result, uExtra[0].x), uExtra[0].y);
-    result = mix(result, uExtra[2].rgb, clamp(uExtra[0].z, 0.0, 1.0));
+    vec3 behind = uExtra[2].r < 0.0 ? texelFetch(uAdded, ivec2(gl_FragCoord.xy), 0).rgb : uExtra[2].rgb;
+    result = mix(result, behind, clamp(uExtra[0].z, 0.0, 1.0));
 #endif
 #ifdef TEXEL_ALPHA
     colour.a *= texel.a;

@@ -253,6 +253,44 @@ void SortStates(TraversalStateArray& states, const F& key) {
 
 } // namespace
 
+/// Something that is drawn as a whole, and the first state of it.
+struct TraversalStateList::Body {
+    SBox3 Box;
+    std::size_t First;
+
+    /// Whether it may cover parts of the other one: not if a plane between them has the eye on the other's side.
+    bool MayHide(const Body& other, const double3& eye) const {
+        for (int axis = 0; axis < 3; ++axis) {
+            const double rounded = 1e-6 * (Box.mMax[axis] - Box.mMin[axis]);
+            if ((Box.mMax[axis] <= other.Box.mMin[axis] + rounded && eye[axis] >= Box.mMax[axis]) ||
+                (Box.mMin[axis] >= other.Box.mMax[axis] - rounded && eye[axis] <= Box.mMin[axis]))
+                return false;
+        }
+        return true;
+    }
+};
+
+void TraversalStateList::OrderBodies(const std::vector<Body>& bodies, std::size_t end, const double3& eye) {
+    constexpr std::size_t kMostBodies = 1024; // of more, each would have to be compared with each
+    if (bodies.size() > kMostBodies)
+        return;
+    std::vector<bool> isMet(bodies.size());
+    TraversalStateArray ordered;
+    const auto add = [&](const auto& self, std::size_t body) -> void {
+        isMet[body] = true;
+        for (std::size_t other = 0; other < bodies.size(); ++other)
+            if (!isMet[other] && bodies[body].MayHide(bodies[other], eye) && !bodies[other].MayHide(bodies[body], eye))
+                self(self, other);
+        const std::size_t next = body + 1 < bodies.size() ? bodies[body + 1].First : end;
+        ordered.insert(ordered.end(), mStates.begin() + static_cast<std::ptrdiff_t>(bodies[body].First),
+                       mStates.begin() + static_cast<std::ptrdiff_t>(next));
+    };
+    for (std::size_t body = 0; body < bodies.size(); ++body)
+        if (!isMet[body])
+            add(add, body);
+    std::move(ordered.begin(), ordered.end(), mStates.begin() + static_cast<std::ptrdiff_t>(bodies[0].First));
+}
+
 bool TraversalStateList::Meets(const SBox2& covered) const { return Meet(mCovered, covered); }
 
 int TraversalStateList::AddToPlane(int plane, const SBox3& box, const SBox2& covered, bool transparent) {
@@ -333,6 +371,29 @@ void TraversalStateList::SortByDistance(const ADrawContext& context) {
         key.OnTop = state.Flags() & TraversalState::OnTop;
         return key;
     });
+
+    // Distances alone would put a roof behind the walls below it.
+    double3 place;
+    for (int axis = 0; axis < 3; ++axis)
+        place[axis] = parallel ? -kFarAway * view.m[axis][2] : view.Inverse().m[3][axis];
+    std::vector<Body> bodies;
+    const auto order = [&](std::size_t end) {
+        if (bodies.size() > 1)
+            OrderBodies(bodies, end, place);
+        bodies.clear();
+    };
+    int last = -1;
+    for (std::size_t i = 0; i < mStates.size(); ++i) {
+        const int plane = mStates[i]->Plane();
+        const SBox3 box = plane >= 0 ? mPlanes[static_cast<std::size_t>(plane)].Box : mStates[i]->PlacedBox();
+        const int own = keyOf(box, plane).Place;
+        if (own != last || !box.IsBounded())
+            order(i);
+        last = own;
+        if (box.IsBounded() && (bodies.empty() || plane < 0 || mStates[i - 1]->Plane() != plane))
+            bodies.push_back({box, i});
+    }
+    order(mStates.size());
 }
 
 void TraversalStateList::Draw(ADrawContext& context) {

@@ -145,8 +145,9 @@ class TraversalStateList : public ARefCounted {
     int AddToPlane(int plane, const SBox3& box, const SBox2& covered, bool transparent);
     /// Stable, larger key (farther back) first.
     void Sort(float (*key)(const TraversalStateList&, const TraversalState&));
-    /// By the far ends of their boxes, as the context's camera sees them, farthest first; what is level has its place
-    /// by its height. Things in one plane stay together and in their order.
+    /// As the context's camera sees them: what may hide another thing comes after it, all else by the far ends of their
+    /// boxes, farthest first; what is level has its place by its height. Things in one plane stay together and in their
+    /// order.
     void SortByDistance(const ADrawContext&);
     void Draw(ADrawContext&);
     void ParallelDraw(DrawContextPool&);
@@ -156,6 +157,10 @@ private:
         SBox3 Box;
         SBox2 Covered; ///< wide lines reach out of their boxes
     };
+
+    struct Body;
+    /// Bodies that are drawn one after the other, up to a state.
+    void OrderBodies(const std::vector<Body>& bodies, std::size_t end, const double3& eye);
 
     TraversalStateArray mStates;
     std::vector<Plane> mPlanes;

@@ -17,8 +17,11 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <optional>
 #include <tuple>
 #include <unordered_map>
+
+using VYR::Objects::double3;
 
 GsMergedShapes::GsMergedShapes(std::vector<Part> parts)
     : GsGeometry(parts.front().lines->drawFlags), m_parts(std::move(parts)) {
@@ -223,8 +226,43 @@ static size_t levelAxisOf(const GsBounds& box) {
     return axis > 0 ? axis - 1 : 3;
 }
 
-/// Null for other faces than those of a level area in one colour.
-static const KV_Segment_Set* pointsOfLevelArea(const GsGeometry& geometry) {
+namespace {
+/// In which a tilted area lies.
+struct Plane {
+    double3 place, normal;
+    double size;
+
+    static double3 toVector(const KV_Point_D& p) { return {p.x, p.y, p.z}; }
+    /// None when there is no area.
+    static std::optional<Plane> of(const KV_Segment_Set& points) {
+        const std::span<const KV_Point_D> all = points->double_points();
+        Plane plane{toVector(all.front()), {}, 0};
+        double3 way;
+        const auto widen = [&](const auto& vectorTo, double3& longest) {
+            for (const KV_Point_D& point : all)
+                if (const double3 vector = vectorTo(toVector(point) - plane.place); Length(vector) > Length(longest))
+                    longest = vector;
+        };
+        widen([](const double3& away) { return away; }, way);
+        widen([&](const double3& away) { return Cross(way, away); }, plane.normal);
+        plane.size = Length(way);
+        if (!(Length(plane.normal) > 1e-6 * plane.size * plane.size))
+            return std::nullopt;
+        plane.normal = Normalize(plane.normal);
+        return plane;
+    }
+    bool holds(const KV_Segment_Set& points) const {
+        constexpr double kFlat = 1e-7;
+        return std::ranges::all_of(points->double_points(), [&](const KV_Point_D& point) {
+            const double3 away = toVector(point) - place;
+            return std::abs(Dot(normal, away)) <= kFlat * (size + Length(away));
+        });
+    }
+};
+} // namespace
+
+/// Null for other faces than those of a flat area in one colour.
+static const KV_Segment_Set* pointsOfArea(const GsGeometry& geometry) {
     if (geometry.drawableType() != GsDrawableType::Tristrip || (geometry.primitiveFlags & GsGeometry::kNeverMerged))
         return nullptr;
     constexpr uint32_t kPlainColors = GsDrawFlagsAttribute::kFacesAsEdge | GsDrawFlagsAttribute::kFacesAsFill;
@@ -235,10 +273,14 @@ static const KV_Segment_Set* pointsOfLevelArea(const GsGeometry& geometry) {
         points->segment_normals().empty() || !points->segment_colors().empty() || !points->vertex_colors().empty())
         return nullptr;
     const size_t axis = levelAxisOf(geometry.bounds());
+    if (axis == 3) {
+        const std::optional<Plane> plane = Plane::of(points);
+        return plane && plane->holds(points) ? &points : nullptr;
+    }
     const auto isSquare = [&](const KV_Point& normal) {
         return std::abs(axis == 0 ? normal.x : axis == 1 ? normal.y : normal.z) == 1;
     };
-    return axis < 3 && std::ranges::all_of(points->segment_normals(), isSquare) &&
+    return std::ranges::all_of(points->segment_normals(), isSquare) &&
                    std::ranges::all_of(points->vertex_normals(), isSquare)
                ? &points
                : nullptr;
@@ -256,7 +298,7 @@ bool canMergeLines(const GsGeometry& lines) {
     constexpr int kMostPoints = 512; // more are worth a mesh of their own
     const KV_Segment_Set* points = pointsOfPlainLines(lines);
     if (!points)
-        points = pointsOfLevelArea(lines);
+        points = pointsOfArea(lines);
     return points && (*points)->point_count() <= kMostPoints;
 }
 
@@ -287,7 +329,10 @@ bool fitTogether(const GsGeometry& first, const GsGeometry& next, const GsBounds
     if (shapeKindOf(first) == GsShapeKind::kAreas) {
         const GsBounds plane = first.bounds();
         const size_t axis = levelAxisOf(plane);
-        if (axis != levelAxisOf(box) || plane.min[axis] != box.min[axis])
+        if (axis != levelAxisOf(box) || (axis < 3 && plane.min[axis] != box.min[axis]))
+            return false;
+        if (const auto tilted = axis == 3 ? Plane::of(pointsOfLines(first)) : std::nullopt;
+            axis == 3 && !(tilted && tilted->holds(pointsOfLines(next))))
             return false;
     }
     // Meshes are in single precision around the first point. With a distance of that many sizes the next lines are

@@ -118,8 +118,8 @@ uint32_t segmentCountOf(const GsGeometry& lines);
 uint32_t segmentCountOf(const KV_Segment_Set& points);
 /// Whether lines, a polyline or a linestrip, have nothing but points, so that one mesh can hold them with others.
 bool arePlainLines(const GsGeometry& lines);
-/// Whether lines are few and plain enough to be merged with those of other entities. So are filled areas that lie
-/// square to an axis: all in one plane take their depth from it, and the later one covers the others.
+/// Whether lines are few and plain enough to be merged with those of other entities. So are boxes and filled areas: all
+/// in one plane take their depth from it, and the later one covers the others.
 bool canMergeLines(const GsGeometry& lines);
 /// Lines in force have dashes that the host cuts: they stay by themselves.
 bool hasOwnDashes(GsViewState& view);

@@ -11,6 +11,7 @@
 #include "frame/fragments/FragmentParameters.h"
 #include "frame/fragments/GsFragmentsLibrary.h"
 #include "frame/panes/GsExposureParameters.h"
+#include "render/device/ADrawContext.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Caches.h"
 #include "render/fragments/AFragment.h"
@@ -113,6 +114,18 @@ void GsToneMappingPane::finishToneMapping(ScriptInterpreter& interpreter, GsPane
     setFragmentParameterWorld(mapper, GsName::world, world);
     setFragmentParameterTarget(mapper, GsName::final, context.paneColor.Get());
     interpreter.RenderFragment(&mapper);
+
+    // The panes above hide with what the background looks like now.
+    static const UString* const background = VYR::Objects::Intern(L"BackgroundAttachment");
+    ADrawContext& drawContext = *interpreter.DrawContext();
+    if (auto* captured = dynamic_cast<ATarget*>(drawContext.RefCountedAttachment(background))) {
+        ATarget* const mapped = interpreter.TemporaryTarget(
+            captured->Width(), captured->Height(), context.paneColor->Format(), context.paneColor->MultisampleType());
+        setFragmentParameterTarget(mapper, GsName::input, captured);
+        setFragmentParameterTarget(mapper, GsName::final, mapped);
+        interpreter.RenderFragment(&mapper);
+        drawContext.SetRefCountedAttachment(background, mapped);
+    }
 }
 
 GsMainPane::GsMainPane(AVirtualDevice* device, IObjectManager* manager, bool drawOrder)

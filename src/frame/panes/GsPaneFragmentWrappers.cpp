@@ -246,7 +246,7 @@ struct SetBackground {
         values.flag(GsName::enableBackgroundCapture, capture);
     }
     void operator()(std::monostate) {}
-    void operator()(const GsBackgroundLooks::Solid&) { choose(1, false); }
+    void operator()(const GsBackgroundLooks::Solid&) { choose(1, scene.toneMapping); }
     void operator()(const GsBackgroundLooks::Gradient& look) {
         choose(2);
         values.rgb(GsName::gradientColorTop, look.top);

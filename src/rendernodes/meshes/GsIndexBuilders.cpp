@@ -3,6 +3,8 @@
 #include "rendernodes/meshes/GsMeshDescriptor.h"
 
 #include <algorithm>
+#include <array>
+#include <bit>
 #include <cmath>
 #include <numeric>
 #include <vector>
@@ -113,6 +115,8 @@ public:
 private:
     /// A number for each edge, its negative for the way back.
     static uint64_t side(int32_t from, int32_t to) {
+        if (from == to)
+            return 0;
         uint64_t x = uint64_t(uint32_t(std::min(from, to))) << 32 | uint32_t(std::max(from, to));
         x = (x ^ x >> 30) * 0xBF58476D1CE4E5B9;
         x = (x ^ x >> 27) * 0x94D049BB133111EB;
@@ -121,10 +125,33 @@ private:
     uint64_t m_sum = 0;
 };
 
-/// Of closed triangles: bodies that don't touch must all turn the same way, and none may be flat.
-SimpleMesh::Skin findSkin(GsFaceMeshDescriptor& d) {
-    std::vector<int32_t> bodies(size_t(d.vertexCount));
-    std::iota(bodies.begin(), bodies.end(), 0);
+/// For each vertex the first one in its place: faces may have corners of their own.
+std::vector<int32_t> findPlaces(const GsFaceMeshDescriptor& d) {
+    std::vector<int32_t> places(size_t(d.vertexCount)), known(std::bit_ceil(size_t(d.vertexCount) * 2), -1);
+    const auto placeOf = [&](int32_t vertex) {
+        const size_t at = size_t(vertex) * 3;
+        return d.singlePrecision
+                   ? std::array<double, 3>{d.singlePositions[at], d.singlePositions[at + 1], d.singlePositions[at + 2]}
+                   : std::array{d.doublePositions[at], d.doublePositions[at + 1], d.doublePositions[at + 2]};
+    };
+    for (int32_t vertex = 0; vertex < d.vertexCount; ++vertex) {
+        const std::array<double, 3> place = placeOf(vertex);
+        uint64_t hash = 0;
+        for (const double coordinate : place)
+            hash = (hash ^ std::bit_cast<uint64_t>(coordinate + 0.0)) * 0x9FB21C651E98DF25;
+        size_t slot = (hash ^ hash >> 32) & (known.size() - 1);
+        while (known[slot] >= 0 && placeOf(known[slot]) != place)
+            slot = (slot + 1) & (known.size() - 1);
+        if (known[slot] < 0)
+            known[slot] = vertex;
+        places[size_t(vertex)] = known[slot];
+    }
+    return places;
+}
+
+/// Of closed triangles: bodies that don't touch must all turn the same way, and none may be flat. Each vertex begins
+/// with the one that it is joined to, or itself.
+SimpleMesh::Skin findSkin(GsFaceMeshDescriptor& d, std::vector<int32_t> bodies) {
     const auto bodyOf = [&](int32_t vertex) {
         while (bodies[size_t(vertex)] != vertex)
             vertex = bodies[size_t(vertex)] = bodies[size_t(bodies[size_t(vertex)])];
@@ -160,6 +187,20 @@ SimpleMesh::Skin findSkin(GsFaceMeshDescriptor& d) {
         skin = own;
     }
     return skin;
+}
+
+SimpleMesh::Skin findSkin(GsFaceMeshDescriptor& d, const SkinEdges& edges) {
+    if (edges.areClosed()) {
+        std::vector<int32_t> vertices(size_t(d.vertexCount));
+        std::iota(vertices.begin(), vertices.end(), 0);
+        return findSkin(d, std::move(vertices));
+    }
+    std::vector<int32_t> places = findPlaces(d);
+    SkinEdges joined;
+    forEachWoundTriangle(d, [&](int32_t a, int32_t b, int32_t c) {
+        joined.add(places[size_t(a)], places[size_t(b)], places[size_t(c)]);
+    });
+    return joined.areClosed() ? findSkin(d, std::move(places)) : SimpleMesh::Skin::Open;
 }
 
 /// Sizes the builder for what was counted; false when there is nothing to write.
@@ -231,8 +272,7 @@ void GsMeshBuilder::buildFaceTriangles(GsFaceMeshDescriptor& d) {
             appendIndex(uint32_t(c));
             edges.add(a, b, c);
         });
-        if (edges.areClosed())
-            d.skin = findSkin(d);
+        d.skin = findSkin(d, edges);
         return;
     }
     if (overrides && !d.hasLargeFaces) {
@@ -257,8 +297,7 @@ void GsMeshBuilder::buildFaceTriangles(GsFaceMeshDescriptor& d) {
             d.writer(d, c);
             edges.add(a, b, c);
         });
-        if (edges.areClosed())
-            d.skin = findSkin(d);
+        d.skin = findSkin(d, edges);
     }
     appendSequence(triangles * 3);
 }
