@@ -67,6 +67,8 @@ AutoPtr<Devices::IRenderItem> StyleEngine::Stylise(LineBufferWrapper* line, Shar
         lines = line->Lines() ? MakeLineMesh(DeviceOf(line->EffectInst()), *line->Lines(), havePens) : nullptr;
         if (!lines)
             return nullptr;
+        if (const auto* source = dynamic_cast<SimpleMesh*>(drawn); source && !source->ModelBox())
+            lines->ModelBox(nullptr); // edges of a body
         lines->PickedAs(drawn);
     }
     if (pen) {

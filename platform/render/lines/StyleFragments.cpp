@@ -170,6 +170,9 @@ public:
             AutoPtr<SimpleMesh> mesh = maker.Make(device, kLineList, double3());
             if (!mesh)
                 continue;
+            // Those of bodies lie in the planes of two faces, and take their depth from neither.
+            if (const auto* faces = dynamic_cast<SimpleMesh*>(whole); faces && !faces->Plane())
+                mesh->ModelBox(nullptr);
             EdgeTriangles::Attach(*mesh, std::move(lines.Triangles), color);
             AutoPtr<IRenderGeom> left = mesh.Get();
             for (auto cut = cuts.rbegin(); cut != cuts.rend() && left; ++cut)
