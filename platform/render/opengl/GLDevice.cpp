@@ -169,9 +169,9 @@ struct Attribute {
     bool integer;
 };
 // Usages of vertex fields in the order of the shaders' attributes.
-constexpr Attribute kAttributes[] = {{0, 0, false},     {1, 1, false},      {2, 2, false},     {7, 3, false},
-                                     {5, 4, false},     {0x202, 5, true},   {12, 6, false},    {14, 8, false},
-                                     {0x302, 9, false}, {0x402, 10, false}, {0x502, 11, false}};
+constexpr Attribute kAttributes[] = {{0, 0, false},  {1, 1, false},     {2, 2, false},      {7, 3, false},
+                                     {5, 4, false},  {0x202, 5, true},  {12, 6, false},     {13, 7, false},
+                                     {14, 8, false}, {0x302, 9, false}, {0x402, 10, false}, {0x502, 11, false}};
 
 } // namespace
 
@@ -232,6 +232,15 @@ struct GLDevice::Program {
         const float data[4] = {value.x, value.y, value.z, value.w};
         if (Changes(location, data, 4))
             glUniform4fv(location, 1, data);
+    }
+    // Four at a location.
+    void Set(int location, std::span<const float> values) {
+        for (std::size_t i = 0; i < values.size() && location < GLShaders::kUniformCount; i += 4, ++location) {
+            float4 four;
+            for (std::size_t k = i; k < std::min(i + 4, values.size()); ++k)
+                four[static_cast<int>(k - i)] = values[k];
+            Set(location, four);
+        }
     }
 };
 
@@ -1504,6 +1513,8 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
         const auto half = wide ? static_cast<float>(wide->Pen().LineWeight() / 2) : 0;
         program.Set(GLShaders::kWindow, {view.maxX - view.minX, view.maxY - view.minY, half,
                                          wide ? wide->Pen().Beside().value_or(-half) : 0});
+        if (wide)
+            program.Set(GLShaders::kWidths, std::span(wide->Pen().Widths()));
     }
     if (values.flags & GLShaders::kNeedsView)
         program.Set(GLShaders::kView, ADevMatrix(world * context.ExactViewMatrix()));
