@@ -127,9 +127,12 @@ bool IsBeforeEye(const float* box, const Matrix4<double>& toClip) {
     return least >= 0;
 }
 
-// Of closed bodies, for a view that may be seen in a mirror.
-int InnerSide(SimpleMesh::Skin skin, const ADrawContext& context) {
-    return IsMirrored(context.ExactViewMatrix()) == (skin == SimpleMesh::Skin::Clockwise) ? kCullFront : kCullBack;
+// Of closed bodies, for a view that may be seen in a mirror, as those of lights are.
+int InnerSide(SimpleMesh::Skin skin, const ADrawContext& context, bool parallel) {
+    const auto& m = context.ExactViewProjection().m;
+    const auto column = [&](int c) { return double3(m[0][c], m[1][c], m[2][c]); };
+    const bool isMirrored = Dot(Cross(column(0), column(1)), column(parallel ? 2 : 3)) > 0;
+    return isMirrored == (skin == SimpleMesh::Skin::Clockwise) ? kCullFront : kCullBack;
 }
 
 GLenum CompareFunction(int compare) {
@@ -1469,8 +1472,8 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
     const ADepthStencilState& depthState = device->CurrentDepthStencil();
     const bool isBand = input.fields >> 6 & 1;
     const bool faces = (mode == GL_TRIANGLES || mode == GL_TRIANGLE_STRIP) && !isBand;
-    const bool isPlaced =
-        mDepth && depthState.DepthTest && !values.ordered && mEffect->LookKind() != StockEffect::Kind::DepthMap;
+    const bool hidesOthers = mDepth && depthState.DepthTest && !values.ordered;
+    const bool isPlaced = hidesOthers && mEffect->LookKind() != StockEffect::Kind::DepthMap;
     SeenPlanes* const planesSeen = isPlaced ? &Planes(context) : nullptr;
     const int plane = planesSeen ? planesSeen->Find(mesh, world) : -1;
     const bool isFlat = plane >= 0 && planesSeen->HasDepth(plane), isBody = faces && plane < 0 && isPlaced;
@@ -1555,12 +1558,13 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
                  kBodyStep * static_cast<float>(mesh.ModelBox()
                                                     ? std::min(mBodyLayers.Add(mesh.ModelBox(), toClip), kMostBodySteps)
                                                     : 0);
-    const bool hidesInside = isBody && mesh.ClosedSkin() != SimpleMesh::Skin::Open && !planeCount &&
+    const bool hidesInside = faces && plane < 0 && hidesOthers && mColour && mColour->mFace < 0 &&
+                             mesh.ClosedSkin() != SimpleMesh::Skin::Open && !planeCount &&
                              !device->CurrentBlend().Enable &&
                              !(values.flags & (GLShaders::kTexelAlpha | GLShaders::kOpacityMap)) &&
                              (parallel || IsBeforeEye(mesh.ModelBox(), toClip));
     DrawOnce(isOnce);
-    ApplyStates(*device, offset, parallel, hidesInside ? InnerSide(mesh.ClosedSkin(), context) : +kCullNone);
+    ApplyStates(*device, offset, parallel, hidesInside ? InnerSide(mesh.ClosedSkin(), context, parallel) : +kCullNone);
     const bool smooth = values.smooth && !faces;
     if (state.smooth != smooth)
         Switch(GL_LINE_SMOOTH, state.smooth = smooth);
