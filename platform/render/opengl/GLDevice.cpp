@@ -21,7 +21,11 @@
 
 #include <algorithm>
 #include <bit>
+#include <bitset>
+#include <cmath>
 #include <cstring>
+#include <limits>
+#include <numbers>
 
 namespace VYR::Devices {
 
@@ -67,6 +71,54 @@ bool IsMirrored(const Matrix4<double>& matrix) {
     return Dot(Cross(row(0), row(1)), row(2)) < 0;
 }
 
+constexpr int kPhotometricSpot = 2; // of lighting modes
+
+bool IsDistant(LightInstance& light) {
+    const int kind = light.LightProperties().Kind();
+    return kind == kDistantLight || (kind == kPhotometricLight && !light.LightingMode());
+}
+
+/// A light that doesn't shine on everything.
+struct Lamp {
+    int number; // in its scheme
+    double3 place, way;
+    double reach, angle; // half of its cone; pi: all around
+
+    Lamp(int number, LightInstance& light, float brightness) : number(number) {
+        const BasicLightProperties& values = light.LightProperties();
+        place = values.Position();
+        way = Normalize(double3(values.Direction()));
+        reach = values.Range() > 0 ? double(values.Range()) : std::numeric_limits<double>::infinity();
+        // Where it is too faint to change a picture it doesn't count.
+        constexpr double kFaint = 1.0 / 1024;
+        const float3 colour = values.Color(), shine = values.SpecularColor(), fall = values.Attenuation();
+        const double strongest = double(std::max({colour.x, colour.y, colour.z, shine.x, shine.y, shine.z})) *
+                                 double(light.mUnitFactor * brightness);
+        const double lost = double(fall.x) - strongest / kFaint; // fall.z d d + fall.y d + lost = 0
+        if (fall.z > 0)
+            reach = std::min(reach, (std::sqrt(std::max(double(fall.y) * fall.y - 4 * fall.z * lost, 0.0)) - fall.y) /
+                                        (2 * double(fall.z)));
+        else if (fall.y > 0)
+            reach = std::min(reach, std::max(-lost / fall.y, 0.0));
+        const double cone = values.SpotlightCone().y;
+        angle = values.Kind() == kSpotLight ? cone / 2
+                : values.Kind() == kPhotometricLight && light.LightingMode()->Kind() == kPhotometricSpot
+                    ? std::acos(std::clamp(cone, -1.0, 1.0))
+                    : std::numbers::pi;
+    }
+    bool Reaches(const SBox3& box) const {
+        const double3 to = (box.mMin + box.mMax) * 0.5 - place;
+        const double size = Length(box.mMax - box.mMin) / 2, away = Length(to);
+        if (away <= size)
+            return true;
+        double3 least; // to the nearest point
+        for (int axis = 0; axis < 3; ++axis)
+            least[axis] = std::clamp(place[axis], box.mMin[axis], box.mMax[axis]) - place[axis];
+        return Length(least) <= reach &&
+               std::acos(std::clamp(Dot(to, way) / away, -1.0, 1.0)) <= angle + std::asin(size / away);
+    }
+};
+
 // Whether the nearest corner of a box, minimum and maximum, is so far from the eye that nothing of it is cut off.
 bool IsBeforeEye(const float* box, const Matrix4<double>& toClip) {
     double least = toClip.m[3][2];
@@ -75,9 +127,12 @@ bool IsBeforeEye(const float* box, const Matrix4<double>& toClip) {
     return least >= 0;
 }
 
-// Of closed bodies, for a view that may be seen in a mirror.
-int InnerSide(SimpleMesh::Skin skin, const ADrawContext& context) {
-    return IsMirrored(context.ExactViewMatrix()) == (skin == SimpleMesh::Skin::Clockwise) ? kCullFront : kCullBack;
+// Of closed bodies, for a view that may be seen in a mirror, as those of lights are.
+int InnerSide(SimpleMesh::Skin skin, const ADrawContext& context, bool parallel) {
+    const auto& m = context.ExactViewProjection().m;
+    const auto column = [&](int c) { return double3(m[0][c], m[1][c], m[2][c]); };
+    const bool isMirrored = Dot(Cross(column(0), column(1)), column(parallel ? 2 : 3)) > 0;
+    return isMirrored == (skin == SimpleMesh::Skin::Clockwise) ? kCullFront : kCullBack;
 }
 
 GLenum CompareFunction(int compare) {
@@ -114,9 +169,9 @@ struct Attribute {
     bool integer;
 };
 // Usages of vertex fields in the order of the shaders' attributes.
-constexpr Attribute kAttributes[] = {{0, 0, false},     {1, 1, false},      {2, 2, false},     {7, 3, false},
-                                     {5, 4, false},     {0x202, 5, true},   {12, 6, false},    {14, 8, false},
-                                     {0x302, 9, false}, {0x402, 10, false}, {0x502, 11, false}};
+constexpr Attribute kAttributes[] = {{0, 0, false},  {1, 1, false},     {2, 2, false},      {7, 3, false},
+                                     {5, 4, false},  {0x202, 5, true},  {12, 6, false},     {13, 7, false},
+                                     {14, 8, false}, {0x302, 9, false}, {0x402, 10, false}, {0x502, 11, false}};
 
 } // namespace
 
@@ -140,6 +195,8 @@ struct GLDevice::State {
     std::uint64_t lightChange = ~0ull;
     int lightCount = -1;
     Matrix4<double> lightView;
+    std::vector<Lamp> lamps; // of the scheme
+    std::bitset<GLShaders::kMaxLights> lit;
     std::uint32_t lighting = 0;
     std::array<GLShadowMaps, 3> shadowMaps; // by kind, in the order of their texture units
     GLLightWebs lightWebs;
@@ -175,6 +232,15 @@ struct GLDevice::Program {
         const float data[4] = {value.x, value.y, value.z, value.w};
         if (Changes(location, data, 4))
             glUniform4fv(location, 1, data);
+    }
+    // Four at a location.
+    void Set(int location, std::span<const float> values) {
+        for (std::size_t i = 0; i < values.size() && location < GLShaders::kUniformCount; i += 4, ++location) {
+            float4 four;
+            for (std::size_t k = i; k < std::min(i + 4, values.size()); ++k)
+                four[static_cast<int>(k - i)] = values[k];
+            Set(location, four);
+        }
     }
 };
 
@@ -328,6 +394,21 @@ void GLDevice::Collect() {
         for (int unit = 0; unit < kTextureUnits; ++unit)
             if (mState->textures[unit] == name)
                 mState->textures[unit] = 0;
+    }
+    if (std::ranges::any_of(names, isTexture)) {
+        // Software OpenGL holds what its last pictures were drawn to, one for each that was under way at the same time,
+        // until as many others have begun.
+        constexpr int kMostUnderWay = 8, kTiny = 64;
+        GLuint tiny;
+        glCreateTextures(GL_TEXTURE_2D, 1, &tiny);
+        glTextureStorage2D(tiny, 1, GL_RGBA8, kTiny, kTiny);
+        glNamedFramebufferTexture(mCopyFramebuffer, GL_COLOR_ATTACHMENT0, tiny, 0);
+        for (int i = 0; i < kMostUnderWay; ++i) {
+            ClearAttached(mCopyFramebuffer, kClearColor, {}, nullptr);
+            glFlush();
+        }
+        glNamedFramebufferTexture(mCopyFramebuffer, GL_COLOR_ATTACHMENT0, 0, 0);
+        glDeleteTextures(1, &tiny);
     }
     for (const GLLink::Space& space : spaces) {
         Page& page = mPages[space.page];
@@ -651,6 +732,10 @@ void GLDevice::RenewArray(GLuint& array, GLenum storage, int size, int layers) {
     glCreateTextures(GL_TEXTURE_2D_ARRAY, 1, &array);
     glDeleteTextures(1, &old);
     glTextureStorage3D(array, 1, storage, size, size, layers);
+    ReadsSmoothly(array);
+}
+
+void GLDevice::ReadsSmoothly(GLuint array) {
     for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
         glTextureParameteri(array, filter, GL_LINEAR);
     for (const GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
@@ -1086,21 +1171,37 @@ void GLDevice::BindTiles(GLShaders::Values& values, ADrawContext& context) {
     }
 }
 
-std::uint32_t GLDevice::BindLights(ADrawContext& context) {
+std::uint32_t GLDevice::BindLights(ADrawContext& context, const SimpleMesh& mesh) {
     State& state = *mState;
     GraphicScheme* scheme = context.Scheme();
     const int count = scheme ? std::min(scheme->Count(), GLShaders::kMaxLights) : 0;
     const std::uint64_t change = BasicLightProperties::LastChange();
     const Matrix4<double>& view = context.ExactViewMatrix();
-    if (state.scheme == scheme && state.lightCount == count && state.lightChange == change && state.lightView == view)
+    const bool isSame = state.scheme == scheme && state.lightCount == count && state.lightChange == change;
+    if (!isSame) {
+        state.lamps.clear();
+        for (int i = 0; i < count; ++i)
+            if (LightInstance& light = *scheme->Light(i); !IsDistant(light))
+                state.lamps.emplace_back(i, light, scheme->mBrightness);
+    }
+    std::bitset<GLShaders::kMaxLights> lit;
+    for (int i = 0; i < count; ++i)
+        lit.set(static_cast<std::size_t>(i));
+    if (const float* own = state.lamps.empty() ? nullptr : mesh.ModelBox()) {
+        SBox3 box{{own[0], own[1], own[2]}, {own[3], own[4], own[5]}};
+        box.TransformAndRebox(context.ExactWorldMatrix());
+        for (const Lamp& lamp : state.lamps)
+            lit.set(static_cast<std::size_t>(lamp.number), lamp.Reaches(box));
+    }
+    if (isSame && state.lightView == view && state.lit == lit)
         return state.lighting;
     state.scheme = scheme;
     state.lightCount = count;
     state.lightChange = change;
     state.lightView = view;
+    state.lit = lit;
 
     GLShaders::LightBlock block{};
-    block.count = count;
     const Matrix4<double> back = view.Inverse();
     block.world = ADevMatrix(back);
     // Maps of moments can be blurred, those of depths can't.
@@ -1112,23 +1213,26 @@ std::uint32_t GLDevice::BindLights(ADrawContext& context) {
     for (int i = 0; i < count; ++i)
         if (TextureInstance* map = scheme->Light(i)->LightProperties().ShadowMap(); map && map->TheTexture())
             maps[kindOf(map)].push_back(map);
-    for (std::size_t kind = 0; kind < maps.size(); ++kind)
-        state.shadowMaps[kind].Take(*this, maps[kind]);
+    if (!isSame)
+        for (std::size_t kind = 0; kind < maps.size(); ++kind)
+            state.shadowMaps[kind].Take(*this, maps[kind]);
     const auto placeOf = [&](const BasicLightProperties& light) {
         const TextureInstance* map = light.ShadowMap();
         return map && map->TheTexture() ? state.shadowMaps[kindOf(map)].Find(map) : nullptr;
     };
     std::vector<LightInstance*> lights;
     for (int i = 0; i < count; ++i)
-        lights.push_back(scheme->Light(i));
+        if (lit[static_cast<std::size_t>(i)])
+            lights.push_back(scheme->Light(i));
     if (count > 0)
-        block.ambient = float4(lights[0]->LightProperties().AmbientColor(), 1);
+        block.ambient = float4(scheme->Light(0)->LightProperties().AmbientColor(), 1);
+    block.count = static_cast<int>(lights.size());
     const auto rest = std::stable_partition(lights.begin(), lights.end(), [&](LightInstance* light) {
         return placeOf(light->LightProperties()) != nullptr;
     });
     block.shadowed = static_cast<int>(rest - lights.begin());
     state.lighting = 0;
-    for (int i = 0; i < count; ++i) {
+    for (int i = 0; i < block.count; ++i) {
         LightInstance& instance = *lights[static_cast<std::size_t>(i)];
         BasicLightProperties& light = instance.LightProperties();
         int kind = light.Kind();
@@ -1204,11 +1308,15 @@ std::uint32_t GLDevice::BindLights(ADrawContext& context) {
     }
     if (block.shadowed == 1)
         state.lighting |= GLShaders::kOneShadowed;
-    if (count <= GLShaders::kMostCounted)
-        state.lighting |= static_cast<std::uint32_t>(count) * GLShaders::kCounted;
-    glNamedBufferSubData(mLights, 0,
-                         state.lighting & GLShaders::kAnyMaps ? sizeof block : offsetof(GLShaders::LightBlock, shadows),
-                         &block);
+    if (block.count <= GLShaders::kMostCounted)
+        state.lighting |= static_cast<std::uint32_t>(block.count) * GLShaders::kCounted;
+    const auto send = [&](const void* from, std::size_t size) {
+        const auto offset = static_cast<const char*>(from) - reinterpret_cast<const char*>(&block);
+        if (size > 0)
+            glNamedBufferSubData(mLights, offset, static_cast<GLsizeiptr>(size), from);
+    };
+    send(&block, offsetof(GLShaders::LightBlock, lights) + lights.size() * sizeof(GLShaders::Light));
+    send(block.shadows, static_cast<std::size_t>(block.shadowed) * sizeof(GLShaders::Shadow));
     return state.lighting;
 }
 
@@ -1360,7 +1468,7 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
     }
     GLShaders::Values values;
     GLShaders::Collect(values, context, *mEffect, *mInstance, mesh, input.fields);
-    std::uint32_t lighting = values.flags & GLShaders::kLit ? BindLights(context) : 0;
+    std::uint32_t lighting = values.flags & GLShaders::kLit ? BindLights(context, mesh) : 0;
     if (!context.ReceivesShadow())
         lighting &= ~(GLShaders::kAnyMaps | GLShaders::kOneShadowed);
     if (lighting & GLShaders::kAnyMaps) {
@@ -1379,8 +1487,8 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
     const ADepthStencilState& depthState = device->CurrentDepthStencil();
     const bool isBand = input.fields >> 6 & 1;
     const bool faces = (mode == GL_TRIANGLES || mode == GL_TRIANGLE_STRIP) && !isBand;
-    const bool isPlaced =
-        mDepth && depthState.DepthTest && !values.ordered && mEffect->LookKind() != StockEffect::Kind::DepthMap;
+    const bool hidesOthers = mDepth && depthState.DepthTest && !values.ordered;
+    const bool isPlaced = hidesOthers && mEffect->LookKind() != StockEffect::Kind::DepthMap;
     SeenPlanes* const planesSeen = isPlaced ? &Planes(context) : nullptr;
     const int plane = planesSeen ? planesSeen->Find(mesh, world) : -1;
     const bool isFlat = plane >= 0 && planesSeen->HasDepth(plane), isBody = faces && plane < 0 && isPlaced;
@@ -1420,18 +1528,11 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
         const auto half = wide ? static_cast<float>(wide->Pen().LineWeight() / 2) : 0;
         program.Set(GLShaders::kWindow, {view.maxX - view.minX, view.maxY - view.minY, half,
                                          wide ? wide->Pen().Beside().value_or(-half) : 0});
+        if (wide)
+            program.Set(GLShaders::kWidths, std::span(wide->Pen().Widths()));
     }
-    if (values.flags & GLShaders::kNeedsView) {
-        const Matrix4<double> view = world * context.ExactViewMatrix();
-        program.Set(GLShaders::kView, ADevMatrix(view));
-        Matrix4<double> turned = view; // normals follow the inverse, transposed
-        turned.m[3][0] = turned.m[3][1] = turned.m[3][2] = 0;
-        turned = turned.Inverse();
-        for (int r = 0; r < 3; ++r)
-            for (int c = 0; c < r; ++c)
-                std::swap(turned.m[r][c], turned.m[c][r]);
-        program.Set(GLShaders::kNormals, ADevMatrix(turned));
-    }
+    if (values.flags & GLShaders::kNeedsView)
+        program.Set(GLShaders::kView, ADevMatrix(world * context.ExactViewMatrix()));
     for (int i = 0; i < planeCount; ++i) {
         // The plane in the mesh's own space, where coordinates are small.
         const auto& m = world.m;
@@ -1472,12 +1573,13 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
                  kBodyStep * static_cast<float>(mesh.ModelBox()
                                                     ? std::min(mBodyLayers.Add(mesh.ModelBox(), toClip), kMostBodySteps)
                                                     : 0);
-    const bool hidesInside = isBody && mesh.ClosedSkin() != SimpleMesh::Skin::Open && !planeCount &&
+    const bool hidesInside = faces && plane < 0 && hidesOthers && mColour && mColour->mFace < 0 &&
+                             mesh.ClosedSkin() != SimpleMesh::Skin::Open && !planeCount &&
                              !device->CurrentBlend().Enable &&
                              !(values.flags & (GLShaders::kTexelAlpha | GLShaders::kOpacityMap)) &&
                              (parallel || IsBeforeEye(mesh.ModelBox(), toClip));
     DrawOnce(isOnce);
-    ApplyStates(*device, offset, parallel, hidesInside ? InnerSide(mesh.ClosedSkin(), context) : +kCullNone);
+    ApplyStates(*device, offset, parallel, hidesInside ? InnerSide(mesh.ClosedSkin(), context, parallel) : +kCullNone);
     const bool smooth = values.smooth && !faces;
     if (state.smooth != smooth)
         Switch(GL_LINE_SMOOTH, state.smooth = smooth);

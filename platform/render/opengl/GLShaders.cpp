@@ -19,6 +19,30 @@ namespace {
 
 using Kind = StockEffect::Kind;
 
+const char* const kLightsText = R"(
+struct Light {
+    vec4 position, direction, colour, specular, attenuation, shadow, web;
+};
+struct Shadow {
+    mat4 place;
+    vec4 map;
+};
+layout(std140, binding = 0) uniform Lights {
+    vec4 ambient;
+    int count, shadowed; // those with a shadow map come first
+    mat4 world;
+    Light lights[160];
+    Shadow shadows[160];
+};
+
+// A pixel of a shadow map covers a piece of the face that it shows, which must not darken itself. So many pixels away it
+// doesn't: more where the face leans along their diagonal.
+float Clearance(mat4 toMap, vec3 normal) {
+    vec2 lean = abs((toMap * vec4(normal, 0.0)).xy);
+    return 2.0 * max((lean.x + lean.y) * inversesqrt(max(dot(lean, lean), 1e-30)), 1.0);
+}
+)";
+
 const char* const kVertexText = R"(
 layout(location = 0) in vec3 inPosition;
 #ifdef NORMAL
@@ -48,13 +72,16 @@ layout(location = 4) in float inOrder;
 #ifdef OVERRIDE
 layout(location = 5) in uvec2 inOverride;
 #endif
+#ifdef PENS
+layout(location = 7) in float inPen;
+out float lPen;
+#endif
 #ifdef BAND
 layout(location = 6) in vec4 inBand; // its direction, and the signed half of its least width in pixels
 layout(location = 8) in vec3 inAcross; // to its other side
 #endif
 layout(location = 0) uniform mat4 uClip;
 layout(location = 1) uniform mat4 uView;
-layout(location = 2) uniform mat4 uNormals;
 layout(location = 3) uniform mat4 uPlacement;
 layout(location = 4) uniform vec4 uColour;
 layout(location = 5) uniform vec4 uDepth;
@@ -72,6 +99,20 @@ out vec3 vPlace;
 out vec3 vEye;
 out vec3 vNormal;
 flat out float vIsParallel;
+#endif
+#ifdef GIVES_LOOK
+// What a whole face has in common. Software OpenGL takes as long to read a few uniforms for a pixel as to light it.
+flat out vec4 vAround, vOwn;
+#if LIGHTS > 0
+flat out vec3 vWays[LIGHTS], vColours[LIGHTS];
+#ifdef SHINY
+flat out vec3 vShines[LIGHTS];
+#endif
+#endif
+#endif
+#ifdef GIVES_MAP_PLACE
+out vec3 vMapPlace;
+flat out vec4 vMapCell;
 #endif
 
 // Blocks have their own places.
@@ -113,6 +154,9 @@ void main() {
     for (int i = 0; i < PLANES; ++i)
         gl_ClipDistance[i] = dot(uPlanes[i], position);
 #endif
+#ifdef PENS
+    lPen = inPen;
+#endif
     vColour = uColour;
 #if defined(VERTEX_COLOUR) && defined(COLOUR)
     vColour.rgb = inColour.rgb;
@@ -146,10 +190,33 @@ void main() {
     vEye = (uView * position).xyz;
     vIsParallel = uDepth.w;
 #ifdef NORMAL
-    vNormal = mat3(uNormals) * inNormal;
+    // Square to what the other directions have become, also where they are stretched.
+    mat3 turn = mat3(uView) * inversesqrt(max(dot(uView[0].xyz, uView[0].xyz), 1e-30));
+    vNormal = mat3(cross(turn[1], turn[2]), cross(turn[2], turn[0]), cross(turn[0], turn[1])) * inNormal;
 #else
     vNormal = vec3(0.0);
 #endif
+#endif
+#ifdef GIVES_LOOK
+    vAround = uExtra[1];
+    vOwn = vec4(uExtra[2].rgb, uExtra[0].a);
+#if LIGHTS > 0
+    for (int i = 0; i < LIGHTS; ++i) {
+        vWays[i] = lights[i].direction.xyz;
+        vColours[i] = lights[i].colour.rgb;
+#ifdef SHINY
+        vShines[i] = lights[i].specular.rgb * uExtra[0].rgb;
+#endif
+    }
+#endif
+#endif
+#ifdef GIVES_MAP_PLACE
+    vec3 lit = vNormal * inversesqrt(max(dot(vNormal, vNormal), 1e-30));
+    if (dot(lit, lights[0].direction.xyz) > 0.0)
+        lit = -lit;
+    mat4 toMap = shadows[0].place;
+    vMapPlace = (toMap * vec4(vEye + lit * (Clearance(toMap, lit) * lights[0].attenuation.w), 1.0)).xyz;
+    vMapCell = shadows[0].map;
 #endif
 }
 )";
@@ -160,7 +227,7 @@ const char* const kPenText = R"(
 layout(lines_adjacency) in;
 layout(triangle_strip, max_vertices = BESIDE ? 14 : 10) out;
 layout(location = 3) uniform mat4 uPlacement;
-layout(location = 27) uniform vec4 uWindow; // the viewport's size, and the pen's sides: so far to the left of the line
+layout(location = 27) uniform vec4 uWindow; // the viewport's size, and the pen's sides
 #if PLANES > 0
 in gl_PerVertex {
     vec4 gl_Position;
@@ -170,6 +237,10 @@ out gl_PerVertex {
     vec4 gl_Position;
     float gl_ClipDistance[PLANES];
 };
+#endif
+#ifdef PENS
+layout(location = 41) uniform vec4 uWidths[64];
+in float lPen[];
 #endif
 in vec4 lColour[];
 COLOUR_WAY out vec4 vColour;
@@ -185,6 +256,7 @@ flat out float vIsParallel;
 #endif
 sample noperspective out vec3 vPen;
 
+vec2 sides;           // of the pen: so far to the left of the line
 vec2 along, left;     // the line, as it is seen
 float size;           // its length in pixels
 bvec2 areRound;       // its ends
@@ -200,14 +272,14 @@ void Corner(int end, vec2 away, float side) {
 #endif
     vColour = lColour[end];
 #ifdef USES_PAIR
-    vPlace = lPlace[end] + (uPlacement * vec4(0.0, side == uWindow.z ? 0.0 : 1.0, 0.0, 0.0)).xyz;
+    vPlace = lPlace[end] + (uPlacement * vec4(0.0, side == sides.x ? 0.0 : 1.0, 0.0, 0.0)).xyz;
 #endif
 #ifdef NEEDS_VIEW
     vEye = lEye[end];
     vNormal = lNormal[end];
     vIsParallel = lIsParallel[end];
 #endif
-    vPen = vec3(side, ends) / uWindow.z;
+    vPen = vec3(side, ends) / sides.x;
     EmitVertex();
 }
 // The corners on both sides, so far ahead of the line's end.
@@ -225,13 +297,42 @@ vec2 Way(int from, int to) {
 // Where lines hardly turn they share their corners, which lie that way; nothing where the tip would be seen.
 vec2 Meeting(vec2 other) {
     float turn = dot(along, other), tip = inversesqrt(max((1.0 + turn) * 0.5, 1e-6)) - 1.0;
-    return uWindow.z * tip > 0.25 ? vec2(0.0) : (left + Left(other)) / (1.0 + turn);
+    return sides.x * tip > 0.25 ? vec2(0.0) : (left + Left(other)) / (1.0 + turn);
 }
 // Of an end that is flat, round, a diamond or square.
-float Reach(int kind) { return kind == 1 || kind == 3 ? uWindow.z : 0.0; }
+float Reach(int kind) { return kind == 1 || kind == 3 ? sides.x : 0.0; }
+
+#ifdef PENS
+// What OpenGL draws of a line without a pen: one pixel in each column or row, and those at the ends whose diamonds it
+// leaves.
+void Thin(vec2 way) {
+    int major = abs(way.x) < abs(way.y) ? 1 : 0;
+    vec2 aside = vec2(0.0);
+    aside[1 - major] = 0.5;
+    sides = vec2(0.5, -0.5);
+    for (int end = 1; end <= 2; ++end) {
+        vec4 place = gl_in[end].gl_Position;
+        vec2 away = fract((place.xy / place.w * 0.5 + 0.5) * uWindow.xy) - 0.5;
+        float ahead = away[major] * sign(way[major]);
+        vec2 moved = abs(away.x) + abs(away.y) < 0.5 && ahead > 0.0 ? way * -(ahead + 0.01) / abs(way[major]) : vec2(0.0);
+        Corner(end, moved + aside, 0.5);
+        Corner(end, moved - aside, -0.5);
+    }
+}
+#endif
 
 void main() {
-    vec2 sides = uWindow.zw, way = Way(1, 2), before = Way(0, 1), after = Way(2, 3);
+    sides = uWindow.zw;
+    vec2 way = Way(1, 2), before = Way(0, 1), after = Way(2, 3);
+#ifdef PENS
+    int pen = int(lPen[1]);
+    float width = uWidths[pen / 4][pen % 4];
+    if (width <= 1.0) {
+        Thin(way);
+        return;
+    }
+    sides = vec2(0.5 * width, BESIDE ? sides.y : -0.5 * width);
+#endif
     along = way == vec2(0.0) ? vec2(1.0, 0.0) : normalize(way);
     left = Left(along);
     bool isFree = before == vec2(0.0), isLast = after == vec2(0.0);
@@ -247,7 +348,7 @@ void main() {
     areRound = equal(ivec2(start, end), ivec2(1));
 
     if (start == 2)
-        Pair(1, left, -uWindow.z, vec2(0.0));
+        Pair(1, left, -sides.x, vec2(0.0));
     // Beside an end another line may go on: the pen keeps a pixel away from it.
     vec2 away = vec2(sides.x, max(sides.y, 1.0));
     if (BESIDE && behind > 0.0) {
@@ -262,7 +363,7 @@ void main() {
         Pair(2, left, ahead, away);
     }
     if (end == 2)
-        Pair(2, left, uWindow.z, vec2(0.0));
+        Pair(2, left, sides.x, vec2(0.0));
     if (!isJoined || end != 0 || JOIN == 0)
         return;
     vec2 next = Left(normalize(after));
@@ -341,20 +442,6 @@ vec4 Moments(float depth, bool exponential, vec2 exponents) {
 #endif
 
 #ifdef NEEDS_VIEW
-struct Light {
-    vec4 position, direction, colour, specular, attenuation, shadow, web;
-};
-struct Shadow {
-    mat4 place;
-    vec4 map;
-};
-layout(std140, binding = 0) uniform Lights {
-    vec4 ambient;
-    int count, shadowed; // those with a shadow map come first
-    mat4 world;
-    Light lights[160];
-    Shadow shadows[160];
-};
 #ifdef WEBS
 layout(binding = 4) uniform sampler2DArray uLightWebs;
 
@@ -445,18 +532,29 @@ float CubeReach(int number, vec3 normal, bool isSoft) {
     return sum / 9.0;
 }
 
+#ifdef GIVES_MAP_PLACE
+in vec3 vMapPlace;
+flat in vec4 vMapCell;
+#endif
+
 float FlatReach(int number, vec3 normal, bool isSoft) {
+#ifdef GIVES_MAP_PLACE
+    vec4 map = vMapCell;
+    vec3 place = vMapPlace;
+#else
     mat4 toMap = shadows[number].place;
     vec4 map = shadows[number].map; // the corner of its cell, its layer and its edge
     float pixel = lights[number].attenuation.w;
 #ifdef LAMPS
     pixel *= (toMap * vec4(vEye, 1.0)).w;
 #endif
-    vec4 place = toMap * vec4(vEye + normal * (2.0 * pixel), 1.0);
+    vec4 seen = toMap * vec4(vEye + normal * (Clearance(toMap, normal) * pixel), 1.0);
+    vec3 place = seen.xyz;
 #ifdef LAMPS
-    if (place.w <= 0.0)
+    if (seen.w <= 0.0)
         return 1.0;
-    place.xy /= place.w;
+    place.xy /= seen.w;
+#endif
 #endif
     float depth = min(place.z - kGap, 1.0);
     vec2 at = place.xy - map.xy;
@@ -564,9 +662,35 @@ vec3 Relieved(vec3 normal) {
 #endif
 
 #ifdef MATERIAL
-// What a face throws back of a light.
-vec3 Thrown(int number, bool hasShadow, vec3 normal, vec3 seen, vec3 colour, vec3 shine) {
+#ifdef GIVES_LOOK
+flat in vec4 vAround, vOwn;
+#if LIGHTS > 0
+flat in vec3 vWays[LIGHTS], vColours[LIGHTS];
+#ifdef SHINY
+flat in vec3 vShines[LIGHTS];
+#endif
+#endif
+#else
+vec4 vAround = uExtra[1], vOwn = vec4(uExtra[2].rgb, uExtra[0].a);
+#endif
+
+Light LightOf(int number) {
     Light light = lights[number];
+#if defined(GIVES_LOOK) && LIGHTS > 0
+    light.direction.xyz = vWays[number];
+    light.colour.rgb = vColours[number];
+#ifdef SHINY
+    light.specular.rgb = vShines[number];
+#endif
+#else
+    light.specular.rgb *= uExtra[0].rgb;
+#endif
+    return light;
+}
+
+// What a face throws back of a light.
+vec3 Thrown(int number, bool hasShadow, vec3 normal, vec3 seen, vec3 colour, vec3 gloss) {
+    Light light = LightOf(number);
     vec3 towards = -light.direction.xyz;
     float strength = 1.0;
 #ifdef LAMPS
@@ -591,8 +715,9 @@ vec3 Thrown(int number, bool hasShadow, vec3 normal, vec3 seen, vec3 colour, vec
         strength *= Reach(number, normal);
 #endif
     vec3 result = strength * facing * light.colour.rgb * colour;
-    if (uExtra[0].a > 0.0)
-        result += strength * light.specular.rgb * shine * pow(max(dot(normal, normalize(towards + seen)), 0.0), uExtra[0].a);
+#ifdef SHINY
+    result += strength * light.specular.rgb * gloss * pow(max(dot(normal, normalize(towards + seen)), 0.0), vOwn.a);
+#endif
     return result;
 }
 #endif
@@ -740,17 +865,17 @@ void main() {
     outColour = Textured(colour);
 #elif defined(MATERIAL)
     colour = Textured(colour);
-    vec3 normal = Normal(), shine = uExtra[0].rgb;
+    vec3 normal = Normal(), gloss = vec3(1.0);
 #ifdef RELIEF_MAP
     normal = Relieved(normal);
 #endif
 #ifdef SPECULAR_MAP
 #if SPECULAR_PATTERN
-    vec4 gloss = Pattern(1, vSpecularPair);
+    vec4 shine = Pattern(1, vSpecularPair);
 #else
-    vec4 gloss = texture(uSpecularMap, vSpecularPair.xy);
+    vec4 shine = texture(uSpecularMap, vSpecularPair.xy);
 #endif
-    shine *= mix(vec3(1.0), gloss.rgb, gloss.a);
+    gloss = mix(vec3(1.0), shine.rgb, shine.a);
 #endif
 #ifdef OPACITY_MAP
 #if OPACITY_PATTERN
@@ -764,16 +889,16 @@ void main() {
 #endif
     vec3 seen = -Sight();
     // What shines by itself throws less light back.
-    vec3 glow = uExtra[3].x * colour.rgb;
-    colour.rgb *= 1.0 - clamp(uExtra[3].x, 0.0, 1.0);
-    vec3 result = uExtra[2].rgb + glow + ambient.rgb * uExtra[1].rgb * colour.rgb;
+    vec3 glow = vAround.a * colour.rgb;
+    colour.rgb *= 1.0 - clamp(vAround.a, 0.0, 1.0);
+    vec3 result = vOwn.rgb + glow + vAround.rgb * colour.rgb;
     // Software OpenGL reads what is known beforehand once, and what a loop asks for once for each pixel.
 #ifdef SHADOWED
     for (int i = 0; i < SHADOWED_LIGHTS; ++i)
-        result += Thrown(i, true, normal, seen, colour.rgb, shine);
+        result += Thrown(i, true, normal, seen, colour.rgb, gloss);
 #endif
     for (int i = SHADOWED_LIGHTS; i < LIGHTS; ++i)
-        result += Thrown(i, false, normal, seen, colour.rgb, shine);
+        result += Thrown(i, false, normal, seen, colour.rgb, gloss);
     outColour = vec4(result, colour.a);
 #elif defined(SHADOWS_ONLY)
     float dark = 0.0;
@@ -959,10 +1084,11 @@ constexpr const char* kKindNames[] = {"SOLID",   "MATERIAL",     "GRADIENT",    
                                       "SKETCH",  "SMOOTH_EDGES", "FOCUS"};
 
 constexpr std::uint32_t kNormalField = 2, kPairField = 4, kColourField = 8, kOrderField = 16, kOverrideField = 32,
-                        kBandField = 64, kMapPairField = 512;
+                        kBandField = 64, kPenField = 128, kMapPairField = 512;
+constexpr std::uint32_t kMostGiven = 4; // lights that come with the vertices
 // Of a program's key.
 constexpr std::uint64_t kInPlane = 1ull << 40, kPen = 1ull << 55;
-constexpr int kLightingBits = 41, kCapBits = 56, kJoinBits = 58, kBesideBits = 61;
+constexpr int kLightingBits = 41, kCapBits = 56, kJoinBits = 58, kBesideBits = 61, kWidthsBits = 62;
 
 float4 With(const float3& colour, float w) { return {colour, w}; }
 
@@ -1025,6 +1151,7 @@ std::uint64_t GLShaders::Key(const StockEffect& effect, std::uint32_t flags, std
         fields &= ~kColourField;
     if (!(flags & kVertexOrder))
         fields &= ~kOrderField;
+    fields &= ~kPenField; // wide lines tell by themselves
     return (isInPlane ? kInPlane : 0) | static_cast<std::uint64_t>(lighting) << kLightingBits |
            static_cast<std::uint64_t>(effect.LookKind()) << 32 | static_cast<std::uint64_t>(planes) << 28 |
            (fields & 0xFFF) << 16 | flags;
@@ -1035,7 +1162,8 @@ bool GLShaders::IsInPlane(std::uint64_t key) { return (key & kInPlane) != 0; }
 std::uint64_t GLShaders::PenKey(const Graphics::LineStroke& pen) {
     return kPen | static_cast<std::uint64_t>(pen.Cap()) << kCapBits |
            static_cast<std::uint64_t>(pen.Join()) << kJoinBits |
-           static_cast<std::uint64_t>(pen.Beside().has_value()) << kBesideBits;
+           static_cast<std::uint64_t>(pen.Beside().has_value()) << kBesideBits |
+           static_cast<std::uint64_t>(!pen.Widths().empty()) << kWidthsBits;
 }
 
 std::string GLShaders::Source(std::uint64_t key, std::uint32_t stage) {
@@ -1052,7 +1180,7 @@ std::string GLShaders::Source(std::uint64_t key, std::uint32_t stage) {
          {Define{kVertexColour, "VERTEX_COLOUR"}, Define{kVertexOpacity, "VERTEX_OPACITY"},
           Define{kTextured, "TEXTURED"}, Define{kTexelAlpha, "TEXEL_ALPHA"}, Define{kTexelBlend, "TEXEL_BLEND"},
           Define{kNeedsView, "NEEDS_VIEW"}, Define{kSpecularMap, "SPECULAR_MAP"}, Define{kOpacityMap, "OPACITY_MAP"},
-          Define{kReliefMap, "RELIEF_MAP"}})
+          Define{kReliefMap, "RELIEF_MAP"}, Define{kShiny, "SHINY"}})
         if (flags & flag)
             define(name);
     for (auto [field, name] :
@@ -1088,6 +1216,13 @@ std::string GLShaders::Source(std::uint64_t key, std::uint32_t stage) {
              : (lighting & kOneShadowed) ? "1"
                                          : "shadowed") +
             "\n";
+    // Lamps have more to say than vertices can carry.
+    const bool givesLook =
+        kind == Kind::BasicMaterial && !(key & kPen) && count && count <= kMostGiven && !(lighting & kLamps);
+    if (givesLook)
+        define("GIVES_LOOK");
+    if (givesLook && (fields & kNormalField) && (lighting & kOneShadowed) && (lighting & kFlatMaps))
+        define("GIVES_MAP_PLACE");
     if (lighting & kAnyMaps) {
         define("SHADOWED");
         for (auto [shadow, name] :
@@ -1100,6 +1235,8 @@ std::string GLShaders::Source(std::uint64_t key, std::uint32_t stage) {
         define("USES_PAIR");
     if (key & kPen) {
         define("PEN");
+        if (key >> kWidthsBits & 1)
+            define("PENS");
         // What comes after the vertices has the names that fragments know.
         if (stage == GL_VERTEX_SHADER)
             for (const char* name : {"Colour", "Place", "Eye", "Normal", "IsParallel"})
@@ -1111,6 +1248,8 @@ std::string GLShaders::Source(std::uint64_t key, std::uint32_t stage) {
         text += std::string("#define BESIDE ") + (key >> kBesideBits & 1 ? "true\n" : "false\n");
         return text + kPenText;
     }
+    if (flags & kNeedsView)
+        text += kLightsText;
     return text + (fragment ? kFragmentText : kVertexText);
 }
 
@@ -1159,11 +1298,19 @@ void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effe
         values.ordered = material.UseDrawOrderZ();
         values.flags |= kNeedsView | kLit;
         values.extra[0] = With(material.SpecularColor(), material.Glossiness());
-        values.extra[1] = With(material.AmbientColor(), 1);
+        values.extra[1] = With(material.AmbientColor(), material.SelfIllumination());
+        // The first light's ambient colour is that of the scene.
+        const GraphicScheme* lights = context.Scheme();
+        const bool isLit = lights && lights->Count() > 0;
+        const float3 around = isLit ? lights->Light(0)->LightProperties().AmbientColor() : float3();
+        for (int i = 0; i < 3; ++i)
+            values.extra[1][i] *= around[i];
         values.extra[2] = With(material.EmissiveColor(), 1);
-        values.extra[3] = {material.SelfIllumination(), material.ReliefDepth(),
-                           material.ReliefHasNormals() ? 1.0f : 0.0f, 0};
+        values.extra[3] = {0, material.ReliefDepth(), material.ReliefHasNormals() ? 1.0f : 0.0f, 0};
         values.extraCount = 4;
+        constexpr float kSeen = 1.0f / 512;
+        if (values.extra[0].w > 0 && std::max({values.extra[0].x, values.extra[0].y, values.extra[0].z}) >= kSeen)
+            values.flags |= kShiny;
         const BasicMaterialEffectInstance::Patterns patterns = material.SolidPatterns();
         for (std::size_t i = 0; i < patterns.size(); ++i)
             Solid(values, i, patterns[i]);

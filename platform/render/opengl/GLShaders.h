@@ -21,10 +21,9 @@ public:
     static constexpr int kFirstTile = 3, kMostExtra = 13; // of raster images: column, row, layer and size of each tile
 
     enum Uniform : int {
-        kClip,      // mesh to clip space
-        kView,      // mesh to eye space
-        kNormals,   // the same for normals
-        kPlacement, // of texture pairs
+        kClip,          // mesh to clip space
+        kView,          // mesh to eye space
+        kPlacement = 3, // of texture pairs
         kColour,
         kDepth, // draw-order depth, bias, point size, whether the view is parallel
         kPlanes,
@@ -32,7 +31,9 @@ public:
         kWindow = kExtra + kMostExtra, // size of the viewport, and the sides of a pen
         kPatterns,                     // three of each
         kPlane = kPatterns + 12,       // depth of the pixels to the right, upwards and at the first one
-        kUniformCount
+        kWidths = kPlane + 1,          // of pens, by their numbers
+        kMostPens = 256,
+        kUniformCount = kWidths + kMostPens / 4
     };
     enum Flag : std::uint32_t {
         kVertexColour = 1,
@@ -44,6 +45,7 @@ public:
         kNeedsView = 32,
         kVertexOrder = 64, // the draw-order depth of the vertices counts
         kLit = 128,
+        kShiny = 256,
         kSpecularMap = 512, // in the order of their units
         kOpacityMap = 1024,
         kReliefMap = 2048,

@@ -15,6 +15,7 @@
 #include "scene/state/GsTraitsStack.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <optional>
 #include <tuple>
@@ -82,14 +83,46 @@ void GsMergedShapes::setLooks(std::vector<Look> looks) {
     const auto shown = std::ranges::find(m_looks, true, &Look::isShown);
     m_areColored =
         std::ranges::any_of(m_looks, [&](const Look& look) { return look.isShown && look.color != shown->color; });
-    const bool isWhole = !m_areColored && std::ranges::all_of(m_looks, &Look::isShown);
+    findPens();
+    const bool isWhole = !m_areColored && m_pens.empty() && std::ranges::all_of(m_looks, &Look::isShown);
     uint64_t key = m_looks.size();
-    for (const Look& look : m_looks) {
-        key = (key ^ (uint64_t(look.color) << 1 | uint64_t(look.isShown))) * 0x9FB21C651E98DF25u;
+    const auto mix = [&](uint64_t word) {
+        key = (key ^ word) * 0x9FB21C651E98DF25u;
         key ^= key >> 32;
+    };
+    for (const Look& look : m_looks)
+        mix(uint64_t(look.color) << 1 | uint64_t(look.isShown));
+    if (!m_pens.empty())
+        for (const Part& part : m_parts)
+            mix(part.pen);
+    m_meshKey = isWhole ? 0 : key;
+    for (const GsLinePen& pen : m_pens) {
+        mix(pen.dashes);
+        mix(uint64_t(std::bit_cast<uint32_t>(pen.scale)) << 32 | std::bit_cast<uint32_t>(pen.width));
+        mix(uint64_t(uint32_t(pen.weight)) << 2 | uint64_t(pen.runsOn) << 1 | uint64_t(pen.isLoop));
     }
     m_looksKey = uint32_t(key) | 1;
-    m_meshKey = isWhole ? 0 : key;
+}
+
+void GsMergedShapes::findPens() {
+    m_pens.clear();
+    for (Part& part : m_parts) {
+        part.pen = 0;
+        const Look& look = m_looks[part.attributes];
+        if (!look.isShown || kind() != GsShapeKind::kLines)
+            continue;
+        GsLinePen pen = look.pen;
+        if (primitiveFlags & kOutline) // such lines have no gaps
+            pen = {.width = pen.width, .weight = pen.weight};
+        else if (pen.linetype && doDashesRunOn(*part.lines))
+            pen.runsOn = true;
+        const auto known = std::ranges::find(m_pens, pen);
+        part.pen = uint32_t(known - m_pens.begin());
+        if (known == m_pens.end())
+            m_pens.push_back(pen);
+    }
+    if (m_pens.size() == 1 && !(m_someRunOn && m_pens[0].linetype)) // else the first one's lines may be unlike these
+        m_pens.clear();
 }
 
 bool GsMergedShapes::haveOpacity() const {
@@ -135,10 +168,12 @@ void GsMergedShapes::computeBounds(GsBounds& bounds) const {
 
 GsShapeKind shapeKindOf(const GsGeometry& geometry) {
     const uint32_t type = geometry.drawableType();
-    return type == GsDrawableType::MergedShapes ? static_cast<const GsMergedShapes&>(geometry).kind()
-           : type == GsDrawableType::Tristrip   ? GsShapeKind::kAreas
-           : type == GsDrawableType::Box        ? GsShapeKind::kBodies
-                                                : GsShapeKind::kLines;
+    if (type == GsDrawableType::MergedShapes)
+        return static_cast<const GsMergedShapes&>(geometry).kind();
+    const auto* curve = curveOf(geometry);
+    return type == GsDrawableType::Tristrip || (curve && curve->Fillable()) ? GsShapeKind::kAreas
+           : type == GsDrawableType::Box                                    ? GsShapeKind::kBodies
+                                                                            : GsShapeKind::kLines;
 }
 
 const KV_Segment_Set& pointsOfLines(const GsGeometry& lines) {
@@ -159,16 +194,12 @@ VYR::Objects::Curve<double>* curveOf(const GsGeometry& lines) {
 }
 
 uint32_t segmentCountOf(const GsGeometry& lines) {
-    if (shapeKindOf(lines) == GsShapeKind::kLines)
-        return segmentCountOf(pointsOfLines(lines));
-    uint32_t count = 0;
-    forEachSegment(pointsOfLines(lines)->connectivity(), 2, [&](int32_t) { ++count; });
-    return count;
+    return segmentCountOf(pointsOfLines(lines), shapeKindOf(lines) == GsShapeKind::kLines ? 1 : 2);
 }
 
-uint32_t segmentCountOf(const KV_Segment_Set& points) {
+uint32_t segmentCountOf(const KV_Segment_Set& points, int startVertices) {
     uint32_t count = 0;
-    forEachSegment(points->connectivity(), 1, [&](int32_t) { ++count; });
+    forEachSegment(points->connectivity(), startVertices, [&](int32_t) { ++count; });
     return count;
 }
 
@@ -260,8 +291,8 @@ static bool hasVolume(const GsBounds& box) {
 bool canMergeLines(const GsGeometry& lines) {
     if (lines.drawableType() == GsDrawableType::Box)
         return !(lines.primitiveFlags & GsGeometry::kNeverMerged) && hasVolume(lines.bounds());
-    if (const auto* curve = curveOf(lines))
-        return !(lines.primitiveFlags & GsGeometry::kNeverMerged) && !curve->Fillable();
+    if (curveOf(lines))
+        return !(lines.primitiveFlags & GsGeometry::kNeverMerged) && pointsOfLines(lines);
     constexpr int kMostPoints = 512; // more are worth a mesh of their own
     const KV_Segment_Set* points = pointsOfPlainLines(lines);
     if (!points)
@@ -270,7 +301,8 @@ bool canMergeLines(const GsGeometry& lines) {
 }
 
 bool doDashesRunOn(const GsGeometry& lines) {
-    return (lines.primitiveFlags & GsGeometry::kContinuousLinetype) || curveOf(lines);
+    return (lines.primitiveFlags & GsGeometry::kContinuousLinetype) ||
+           (curveOf(lines) && shapeKindOf(lines) == GsShapeKind::kLines);
 }
 
 bool hasDashes(const GsAttributeState& attributes) {
