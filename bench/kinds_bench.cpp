@@ -13,6 +13,7 @@
 #include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxGeLineSeg2d.h"
 #include "host/ZxGiHatchPattern.h"
+#include "host/ZxGiLightTraits.h"
 #include "host/ZxGiSubEntityTraits.h"
 #include "host/ZxGiTextStyle.h"
 #include "host/ZxGiVisualStyle.h"
@@ -413,7 +414,26 @@ std::vector<ZxDbObjectId> addEntities(ZxDbDatabase& db, const Drawing& drawing) 
     return ids;
 }
 
-Result runSystem(const Drawing& drawing, bool isThreaded) {
+enum class Sun { kNone, kShines, kCastsShadows };
+
+void addSun(ZxDbDatabase& db, bool castsShadows) {
+    auto sun = std::make_unique<ZxDbDrawn<ZxDbLight>>();
+    sun->type = kDistantLight;
+    sun->onSetAttributes = [entity = sun.get(), castsShadows](ZxGiDrawableTraits& traits) {
+        if (auto* light = dynamic_cast<ZxGiDistantLightTraits*>(&traits)) {
+            light->setLightDirection({0.5, 0.7, -0.8});
+            ZxGiShadowParameters shadows;
+            shadows.shadowsOn = castsShadows;
+            light->setShadowParameters(shadows);
+        } else {
+            traits.addLight(entity->objectId());
+        }
+        return uint32_t(kEntity);
+    };
+    db.addEntity(std::move(sun));
+}
+
+Result runSystem(const Drawing& drawing, bool isThreaded, Sun sun = Sun::kNone) {
     Spanlet::global()->setThreaded(isThreaded);
     Result result;
     HostWindow host;
@@ -443,6 +463,8 @@ Result runSystem(const Drawing& drawing, bool isThreaded) {
     GetQorInternalServicesInstance()->setLineWeightDisplay(host.device, drawing.kind.look == Kind::kWide);
     lookAt(0);
     const std::vector<ZxDbObjectId> ids = addEntities(host.db, drawing);
+    if (sun != Sun::kNone)
+        addSun(host.db, sun == Sun::kCastsShadows);
     const double before = residentBytes();
     result.first = spent([&] {
         host.addModelSpace();
@@ -494,6 +516,7 @@ void print(const char* name, const Result& result, const Result& beside) {
 } // namespace
 
 int main(int argc, char** argv) {
+    Spanlet::global()->config()->setEntry(L"QUOR_FullShadows", true);
     DBRMInit();
     const std::string_view wanted = argc > 1 ? argv[1] : "all";
     const auto isLeftOut = [&](std::string_view what) {
@@ -518,6 +541,14 @@ int main(int argc, char** argv) {
             print("plain OpenGL", plain, {});
             const Result mixed = run(inPlace, false);
             print("system (plain)", mixed, plain);
+            if (kind.look == Kind::kSolid) {
+                const auto in = [&](Sun sun) {
+                    return run([sun](const Drawing& drawing) { return runSystem(drawing, false, sun); }, false);
+                };
+                const Result lit = in(Sun::kShines);
+                print("in the sun (system)", lit, mixed);
+                print("with shadows (sun)", in(Sun::kCastsShadows), lit);
+            }
             if (!isLeftOut("threads"))
                 print("threaded (system)", run([](const Drawing& drawing) { return runSystem(drawing, true); }, false),
                       mixed);

@@ -2,6 +2,7 @@
 
 #include "common/GsClipSet.h"
 #include "common/GsColorPalette.h"
+#include "common/GsDoor.h"
 #include "common/GsGlobals.h"
 #include "frame/GsDrawDevice.h"
 #include "frame/GsDrawView.h"
@@ -90,15 +91,10 @@ void GsDrawThread::vyrDeviceShutdown() {
 // Frames
 
 void GsDrawThread::drawFrame(GsDrawDevice& device, const GsDrawFrameParameters& parameters) {
-    if (m_drawing) { // asked for by what a frame waits for
-        afterFrame([&device, this] { drawFrame(device); });
-        return;
-    }
-    m_drawing = true;
-    device.redraw(parameters);
-    m_drawing = false;
-    for (const std::function<void()>& work : std::exchange(m_afterFrame, {}))
-        work();
+    if (!m_isBusy)
+        undisturbed([&] { device.redraw(parameters); });
+    else // asked for by what a frame waits for
+        afterwards([&device, this] { drawFrame(device); });
 }
 
 void GsDrawThread::drawFrame(GsDrawDevice& device) { drawFrame(device, {}); }
@@ -110,11 +106,33 @@ void GsDrawThread::showProgress(GsDrawDevice* device) {
     });
 }
 
-void GsDrawThread::afterFrame(std::function<void()> work) {
-    if (m_drawing)
-        m_afterFrame.push_back(std::move(work));
-    else
+template <class Work>
+void GsDrawThread::undisturbed(Work&& work) {
+    m_isBusy = true;
+    work();
+    m_isBusy = false;
+    if (std::exchange(m_catchesUp, true))
+        return; // this was one of those that waited
+    while (!m_waiting.empty()) {
+        const std::function<void()> next = std::move(m_waiting.front());
+        m_waiting.pop_front();
+        next();
+    }
+    m_catchesUp = false;
+}
+
+void GsDrawThread::afterwards(std::function<void()> work) {
+    if (!m_isBusy)
         work();
+    else
+        m_waiting.push_back(std::move(work));
+}
+
+void GsDrawThread::runPosted(GsPtr<GsThreadRequest> request) {
+    if (!m_isBusy)
+        GsRequestBasedThread::runPosted(std::move(request));
+    else
+        m_waiting.push_back([request] { request->callProcess(); });
 }
 
 void GsDrawThread::commitChangePacket(GsDrawView* view, const GsPtr<GsChangePacketQueue>& queue) {
@@ -135,7 +153,7 @@ void GsDrawThread::commitChangePacket(GsDrawView* view, const GsPtr<GsChangePack
 void GsDrawThread::deleteDevice(GsDrawDevice* device) {
     if (device)
         send("deleteDevice", [=, this] {
-            afterFrame([=] {
+            afterwards([=] {
                 GsLumexDevice::forget(device);
                 delete device;
             });
@@ -197,7 +215,7 @@ void GsDrawThread::drawToWMF(const std::vector<ZxWmfPainter*>& painters, windows
     send("drawToWMF", [&] {
         for (ZxWmfPainter* painter : painters)
             if (painter) // there is none for what has no node
-                painter->paint(context);
+                GsDoor::callHost([=] { painter->paint(context); });
     });
 }
 
@@ -211,7 +229,7 @@ void GsDrawThread::eraseDrawView(GsDrawView* view) {
         send("eraseDrawView", [=, this] {
             if (view->device())
                 view->device()->removeView(view); // the running frame leaves it out
-            afterFrame([=] { delete view; });
+            afterwards([=] { delete view; });
         });
 }
 void GsDrawThread::resetGsDrawView(GsDrawView* view) {
@@ -329,21 +347,26 @@ void GsDrawThread::sendLOD(const GsPtr<GsLODRequestPacket>& packet) {
 
 GsPtr<GsThreadRequest> GsDrawThread::select(GsDrawView* view, ZxQorSelectionRequest& request,
                                             GsSelectionRendererData& data, GsTsSelectionDeque& results) {
+    if (isInFrame())
+        return {};
     struct Pick final : GsThreadAsynchronousRequest {
-        Pick(GsDrawView* view, ZxQorSelectionRequest& request, GsSelectionRendererData& data,
+        Pick(GsDrawThread& thread, GsDrawView* view, ZxQorSelectionRequest& request, GsSelectionRendererData& data,
              GsTsSelectionDeque& results)
-            : view(view), request(request), data(data), results(results) {}
+            : thread(thread), view(view), request(request), data(data), results(results) {}
         const char* name() const override { return "select"; }
-        void process() override { view->select(request, data, results); }
+        void process() override {
+            thread.undisturbed([this] { view->select(request, data, results); });
+        }
         /// The picking thread waits for an end in any case.
         void drop() override { results.push({nullptr, nullptr, GsSelectionResult::kFinished}); }
 
+        GsDrawThread& thread;
         GsDrawView* view;
         ZxQorSelectionRequest& request;
         GsSelectionRendererData& data;
         GsTsSelectionDeque& results;
     };
-    GsPtr<GsThreadRequest> pick(new Pick(view, request, data, results));
+    GsPtr<GsThreadRequest> pick(new Pick(*this, view, request, data, results));
     postRequest(GsThreadRequestQueue::kNormalPriority, GsThreadRequestQueue::kBack, pick);
     return pick;
 }

@@ -9,6 +9,7 @@
 #include <array>
 #include <cstdint>
 #include <cstdio>
+#include <deque>
 #include <functional>
 #include <map>
 #include <memory>
@@ -174,24 +175,33 @@ public:
     /// Image and monitor must live until the monitor hears that the render has finished.
     void renderToImage(GsDrawView* view, const std::array<int32_t, 4>& region, Imvo::Image& image,
                        ZxGsRenderProgressMonitor& monitor);
+    static bool wantsUpsideDown(const ZxGsRenderProgressMonitor& monitor);
     /// Tells a step of a picture; answers whether the host has seen enough.
     static bool tellStep(ZxGsRenderProgressMonitor& monitor, const LumexRenderedResult& step);
     /// Sent. The ray-traced picture that the window shows.
     void captureLumexPane(GsDrawView* view, Imvo::Image& image, const std::array<int32_t, 4>& region, bool upsideDown);
     void updateLumexWorld(GsDrawView* view);
 
+    /// Whether the caller was called by a frame or a pick, so that there can't be another one.
+    bool isInFrame() const { return isCurrent() && m_isBusy; }
+
     /// Draw thread: the frame, and then what had to wait for its end.
     void drawFrame(GsDrawDevice& device, const GsDrawFrameParameters& parameters);
     void drawFrame(GsDrawDevice& device);
 
 private:
-    void afterFrame(std::function<void()> work);
+    /// Frames and picks call the host, whose requests change nothing below them: they wait for the end.
+    template <class Work>
+    void undisturbed(Work&& work);
+    void afterwards(std::function<void()> work);
+    void runPosted(GsPtr<GsThreadRequest> request) override;
     void replaceDevice(const VYR::Devices::ACreationParameters& parameters, bool select);
 
     // Main thread.
     bool m_flushing = false;
     bool m_redrawing = false;
     // Draw thread.
-    bool m_drawing = false;
-    std::vector<std::function<void()>> m_afterFrame;
+    bool m_isBusy = false;
+    bool m_catchesUp = false;
+    std::deque<std::function<void()>> m_waiting;
 };

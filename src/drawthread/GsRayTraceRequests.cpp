@@ -168,6 +168,10 @@ bool GsDrawThread::tellStep(ZxGsRenderProgressMonitor& monitor, const LumexRende
         true);
 }
 
+bool GsDrawThread::wantsUpsideDown(const ZxGsRenderProgressMonitor& monitor) {
+    return GsDoor::callHost([&] { return monitor.pixelOrientation() != GS::kAsIs; }, false);
+}
+
 namespace {
 void tellStatus(ZxGsRenderProgressMonitor& monitor, int32_t status) {
     GsDoor::callHost([&] { monitor.status(status); });
@@ -187,7 +191,7 @@ void renderToImageConsumer(GsTsLumexQueue& queue, Imvo::Image& image, ZxGsRender
         }
         if (result->block) {
             copyPixelsToImage(image, result->block->pixels.data(), result->width, result->height,
-                              monitor.pixelOrientation() != GS::kAsIs);
+                              GsDrawThread::wantsUpsideDown(monitor));
             if (image.pixelData())
                 GsDoor::callHost([&] { monitor.pixelsReady(0, 0, image.width(), image.height(), image.pixelData()); });
             queue.releaseBlock(result->block);

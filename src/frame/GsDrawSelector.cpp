@@ -8,6 +8,7 @@
 #include "frame/GsTsSelectionDeque.h"
 #include "frame/panes/GsPaneContext.h"
 #include "host/ZxQorSelectionRequest.h"
+#include "older/KV_Contour_Set.h"
 #include "render/device/ADrawContext.h"
 #include "render/meshes/SimpleMesh.h"
 #include "render/scene/GFXItemIntersection.h"
@@ -63,6 +64,43 @@ void forEachItem(ARenderNode& node, Function function) {
                 return;
             }
     function(0);
+}
+
+/// What a clip region hides can't be picked: the pick's own region ends with it. The clip counts from the viewport's
+/// lower edge, picks from the upper one. False: nothing is left.
+bool cutToClip(GsSelectionRendererData& data, const KV_Contour_Set_Data& clip, double height) {
+    using Data = GsSelectionRendererData;
+    const bool isRectangle = data.regionKind == Data::kRectangleInside || data.regionKind == Data::kRectangleTouching;
+    const bool isPolygon = data.regionKind == Data::kPolygonInside || data.regionKind == Data::kPolygonTouching;
+    if (data.worldPoints || !(isRectangle || isPolygon))
+        return true;
+    std::vector<KV_Point_D> corners;
+    if (isRectangle) { // its last column and row belong to it
+        const auto [left, right] = std::minmax(data.rect[0], data.rect[1]);
+        const auto [top, bottom] = std::minmax(data.rect[2], data.rect[3]);
+        corners = {{left, height - top, 0},
+                   {right + 1, height - top, 0},
+                   {right + 1, height - bottom - 1, 0},
+                   {left, height - bottom - 1, 0}};
+    } else {
+        for (const ZxGePoint3d& point : data.points)
+            corners.push_back({point.x, height - point.y, 0});
+    }
+    const auto count = uint32_t(corners.size());
+    const KV_Contour_Set region(1, &count, corners.data(), false);
+    if (!region->process(KV_CONTOUR_DIFFERENCE, clip).object())
+        return true; // all of it is shown
+    const KV_Contour_Set shown = region->process(KV_CONTOUR_INTERSECTION, clip);
+    if (!shown.object() || shown->loop_count() != 1)
+        return shown.object() != nullptr;
+    data.points.clear();
+    for (int i = 0; i <= shown->point_count(); ++i) {
+        const KV_Point_D& corner = shown->points()[i % shown->point_count()];
+        data.points.emplace_back(corner.x, height - corner.y, 0);
+    }
+    const bool inside = data.regionKind == Data::kRectangleInside || data.regionKind == Data::kPolygonInside;
+    data.regionKind = inside ? Data::kPolygonInside : Data::kPolygonTouching;
+    return true;
 }
 
 bool isStopped(SelectionCBData& data) { return static_cast<GsTsSelectionDeque*>(data.Data)->isStopped(); }
@@ -204,7 +242,9 @@ void GsDrawView::select(ZxQorSelectionRequest& request, GsSelectionRendererData&
     GsObjectManager* manager = m_objectManagers[type].get();
     IWorld* world = manager ? manager->world() : nullptr;
     AVirtualDevice* device = GsGlobals::get().virtualDevice;
-    if (!device || !world || world->Count() == 0 || results.isStopped()) {
+    const KV_Contour_Set_Data* clip = m_clipRegion.object();
+    if (!device || !world || world->Count() == 0 || results.isStopped() ||
+        (clip && !cutToClip(data, *clip, m_viewport[3] - m_viewport[1] + 1))) {
         results.push({nullptr, nullptr, GsSelectionResult::kFinished});
         return;
     }

@@ -7,6 +7,7 @@
 #include "capture/jobs/GsCommonGeometry.h"
 #include "capture/jobs/GsDrawableTraits.h"
 #include "capture/text/measureText.h"
+#include "common/GsDoor.h"
 #include "common/GsGlobals.h"
 #include "common/GsMatrixHelpers.h"
 #include "diagnostics/GsDebugCommand.h"
@@ -463,38 +464,37 @@ void QorInternalServicesImp::fastEndInteractivity(ZxGsView* view) {
 
 // The host's own objects
 
-int32_t QorInternalServicesImp::forwardInteger(ZxGsGraphicsObject* object, int32_t value) {
-    return object ? object->forwardInteger(value) : 0;
+namespace {
+template <class... Parameters>
+int32_t forward(ZxGsGraphicsObject* object, int32_t (ZxGsGraphicsObject::*call)(Parameters...),
+                Parameters... parameters) {
+    return object ? GsDoor::callHost([&] { return (object->*call)(parameters...); }, 0) : 0;
 }
+ZxGsGraphicsObject* orBridge(ZxGsGraphicsObject* object) { return object ? object : Spanlet::global()->graphics; }
+} // namespace
 
+int32_t QorInternalServicesImp::forwardInteger(ZxGsGraphicsObject* object, int32_t value) {
+    return forward(object, &ZxGsGraphicsObject::forwardInteger, value);
+}
 int32_t QorInternalServicesImp::forwardDouble(ZxGsGraphicsObject* object, double value) {
-    return object ? object->forwardDouble(value) : 0;
+    return forward(object, &ZxGsGraphicsObject::forwardDouble, value);
 }
 
 void QorInternalServicesImp::setViewKind(ZxGsGraphicsObject* object, int32_t kind) {
     if (object && std::exchange(object->kind, kind) != kind)
-        object->refresh(ZxGsModel::kHintAll);
+        GsDoor::callHost([=] { object->refresh(ZxGsModel::kHintAll); });
 }
 
 int32_t QorInternalServicesImp::bridgeQuery(ZxGsGraphicsObject* object) {
-    ZxGsGraphicsObject* asked = object ? object : Spanlet::global()->graphics;
-    return asked ? asked->query() : 0;
+    return forward(orBridge(object), &ZxGsGraphicsObject::query);
 }
-
 int32_t QorInternalServicesImp::bridgeSwitch(ZxGsGraphicsObject* object, uint8_t value) {
-    ZxGsGraphicsObject* asked = object ? object : Spanlet::global()->graphics;
-    return asked ? asked->setSwitch(value) : 0;
+    return forward(orBridge(object), &ZxGsGraphicsObject::setSwitch, value);
 }
-
 int32_t QorInternalServicesImp::bridgeCall(int32_t value) {
-    ZxGsGraphicsObject* asked = Spanlet::global()->graphics;
-    return asked ? asked->call(value) : 0;
+    return forward(orBridge(nullptr), &ZxGsGraphicsObject::call, value);
 }
-
-int32_t QorInternalServicesImp::bridgeCall2() {
-    ZxGsGraphicsObject* asked = Spanlet::global()->graphics;
-    return asked ? asked->call2() : 0;
-}
+int32_t QorInternalServicesImp::bridgeCall2() { return forward(orBridge(nullptr), &ZxGsGraphicsObject::call2); }
 
 // The system
 

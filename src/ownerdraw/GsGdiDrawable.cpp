@@ -120,11 +120,11 @@ bool serves(const GsGdiDrawable::Entry& entry, const Part& part, const Size& siz
 GsGdiDrawable::GsGdiDrawable(ZxGiGdiDrawable& content, const ZxGePoint3d& position, const ZxGeVector3d& u,
                              const ZxGeVector3d& v, uint32_t drawFlags)
     : GsGeometry(drawFlags), m_content(content), m_position(position), m_u(u), m_v(v) {
-    m_content.addRef();
+    GsDoor::callHost([&] { m_content.addRef(); });
 }
 GsGdiDrawable::~GsGdiDrawable() {
     resetInstances();
-    m_content.release();
+    GsDoor::callHost([&] { m_content.release(); });
 }
 
 void GsGdiDrawable::draw(GsViewState& view) {
@@ -144,7 +144,7 @@ void GsGdiDrawable::computeBounds(GsBounds& bounds) const {
 
 /// Which part has to be painted at which size.
 bool GsGdiDrawable::choose(GsViewState& view, Wanted& wanted) const {
-    const Size whole{m_content.width(), m_content.height()};
+    const Size whole = wanted.whole = GsDoor::callHost([&] { return Size{m_content.width(), m_content.height()}; }, {});
     if (whole.width < 1 || whole.height < 1)
         return false;
     const GsViewParameters& parameters = view.parameters();
@@ -187,18 +187,19 @@ const GsGdiDrawable::Entry* GsGdiDrawable::rasterize(GsViewState& view) {
     if (m_whole && view.host().isInteractive())
         return m_whole;
 
-    const double width = m_content.width(), height = m_content.height();
+    const double width = wanted.whole.width, height = wanted.whole.height;
     const Part& part = wanted.part;
-    Entry made{paint(part, wanted.size), part,
+    Entry made{paint(wanted.whole, part, wanted.size), part,
                m_position + m_u * (part.left / width) + m_v * ((height - part.bottom) / height),
                m_u * (part.width() / width), m_v * (part.height() / height)};
     if (!made.image)
         return m_whole;
     const Entry* kept = keep(std::move(made));
     if (!m_whole) {
-        const Part all{0, 0, int32_t(width), int32_t(height)};
+        const Part all{0, 0, wanted.whole.width, wanted.whole.height};
         const Size size = imageSize(width, height, kMostSide);
-        m_whole = serves(*kept, all, size, true) ? kept : keep({paint(all, size), all, m_position, m_u, m_v});
+        m_whole =
+            serves(*kept, all, size, true) ? kept : keep({paint(wanted.whole, all, size), all, m_position, m_u, m_v});
     }
     return kept;
 }
@@ -221,15 +222,15 @@ const GsGdiDrawable::Entry* GsGdiDrawable::keep(Entry entry) {
     return &m_entries.front();
 }
 
-KV_Shared_Image GsGdiDrawable::paint(const Part& part, const Size& size) const {
+KV_Shared_Image GsGdiDrawable::paint(const Size& whole, const Part& part, const Size& size) const {
     windows::MemoryDeviceContext context(size.width, size.height);
     context.FillRect(0, 0, size.width, size.height, windows::windowColor());
     const float sx = float(size.width) / float(part.width()), sy = float(size.height) / float(part.height());
     const auto scaled = [](int32_t value, float scale) { return rounded(double(float(value) * scale)); };
     const bool isPainted = GsDoor::callHost(
         [&] {
-            return m_content.paint(&context, -scaled(part.left, sx), -scaled(part.top, sy),
-                                   scaled(m_content.width(), sx), scaled(m_content.height(), sy));
+            return m_content.paint(&context, -scaled(part.left, sx), -scaled(part.top, sy), scaled(whole.width, sx),
+                                   scaled(whole.height, sy));
         },
         false);
     if (!isPainted || !context.readable())

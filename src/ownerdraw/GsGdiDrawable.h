@@ -49,12 +49,13 @@ public:
 
 private:
     struct Wanted {
+        Size whole; ///< of the content, as the host says now
         Part part;
         Size size;
         bool exactly = false;
     };
     bool choose(GsViewState& view, Wanted& wanted) const;
-    KV_Shared_Image paint(const Part& part, const Size& size) const;
+    KV_Shared_Image paint(const Size& whole, const Part& part, const Size& size) const;
     const Entry* keep(Entry entry);
 
     ZxGiGdiDrawable& m_content; ///< one reference is held

@@ -44,7 +44,7 @@ void GsQueueBasedThread::postRequest(int priority, uint8_t key, GsPtr<GsThreadRe
     if (GsThreadRequest::performanceLog)
         request->onPost();
     if (!hasOwnThread() && isCurrent() && !forceQueue)
-        runInPlace(*request);
+        runPosted(std::move(request));
     else
         queue().push(priority, key, std::move(request));
 }

@@ -43,6 +43,8 @@ public:
 
 protected:
     GsQueueBasedThread(const char* name, bool wantOwnThread);
+    /// What was posted by the thread that runs it in place.
+    virtual void runPosted(GsPtr<GsThreadRequest> request) { runInPlace(*request); }
 
 private:
     friend class GsThreadSynchronousRequest;

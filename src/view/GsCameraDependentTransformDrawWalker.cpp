@@ -40,9 +40,10 @@ void GsCameraDependentTransformDrawWalker::visitContainer(GsContainer& container
 void GsCameraDependentTransformDrawWalker::visitDrawable(GsDrawable& drawable) {
     if (m_depth == 0 && &drawable != m_record.drawable.get())
         return;
+    const size_t before = m_view.transforms().depth();
     drawable.draw(m_view);
     const size_t depth = m_view.transforms().depth();
-    if (m_depth == 0)
+    if (m_depth == 0 && depth > before) // what paints itself has its transform for itself
         m_depth = depth;
     else if (depth + 1 == m_depth)
         m_depth = 0;

@@ -96,6 +96,8 @@ void GsView::setRenderer(std::unique_ptr<GsRenderer> renderer) {
 // Place in the device
 
 void GsView::setViewport(const ZxGsDCRect& rect) {
+    if (waitsForFrame(&GsView::setViewport, rect))
+        return;
     m_viewportChanged = !isSame(rect, m_viewport.rect);
     m_viewportMode = ViewportMode::kRectangle;
     if (!m_viewportChanged && m_viewport.appliedToDevice)
@@ -120,6 +122,8 @@ void GsView::setViewport(const ZxGsDCRect& rect) {
 }
 
 void GsView::setViewportFromPoints(const ZxGePoint2d& lowerLeft, const ZxGePoint2d& upperRight) {
+    if (waitsForFrame(&GsView::setViewportFromPoints, lowerLeft, upperRight))
+        return;
     m_viewportMode = ViewportMode::kPoints;
     if (!m_viewport.setCorners(lowerLeft, upperRight) || !m_device)
         return;
@@ -598,7 +602,7 @@ void GsView::invalidateModelCaches(ZxGsModel::InvalidationHint hint, ZxGsView* s
         return;
     for (size_t type = skipFirstTwo ? 2 : 0; type < m_entries.size(); ++type)
         for (const auto& entry : m_entries[type])
-            if (hint == ZxGsModel::kHintPerView)
+            if (hint == ZxGsModel::kHintPerView && source)
                 entry->model->cache().invalidate(hint, static_cast<GsViewState*>(static_cast<GsView*>(source)),
                                                  skippedFlags, false);
             else

@@ -331,6 +331,8 @@ private:
     // Update (GsViewUpdate.cpp).
     void updateDrawView(ZxGsDCRect* updateRect);
     bool drawScene(uint32_t renderType, const ZxGsDCRect& rect, ZxGsDCRect& accumulated, bool& aborted);
+    void drawFrame(const std::array<ZxGsDCRect, GsViewInvalidation::kRenderTypes>& rects, const ZxGsDCRect& frame,
+                   ZxGsDCRect& drawn);
     bool drawRenderTypes(std::array<ZxGsDCRect, GsViewInvalidation::kRenderTypes> rects, ZxGsDCRect& drawn);
     bool hasOutdatedHighlights(bool sceneIsDrawn) const;
     void updateFrameColors();
@@ -360,6 +362,7 @@ private:
                      const ZxGsDCRect& rect);
     /// Left, top, right, bottom from the view's upper left corner, of a part given from its lower left one.
     std::array<int32_t, 4> pixelsOfPart(const ZxGsDCRect& part) const;
+    void resetDrawView();
     void invalidateMainModels();
 
     // Scene walk (GsViewScene.cpp).
@@ -385,6 +388,12 @@ private:
     void detachModels();
     void waitForJobs();
     void resolveTextures();
+    /// To be asked by what changes the camera, the place or the look, on which a walk stands: true when the call has to
+    /// wait, and comes again by itself once the frame has ended.
+    template <class Answer, class... Parameters, class... Arguments>
+    bool waitsForFrame(Answer (GsView::*call)(Parameters...), const Arguments&... arguments) {
+        return m_isWalked && waits(*this, call, arguments...);
+    }
 
     GsViewportBlock m_viewport;
     GsViewParameters m_drawnParameters;
@@ -451,6 +460,7 @@ private:
     bool m_updateDisabled = false;
     /// The host's code runs in the midst of an update: what it changes shows in the next one.
     bool m_hostMayChange = false;
+    bool m_isWalked = false;      ///< a frame stands on the camera, the place and the look
     bool m_isInterrupted = false; ///< by the user's break, in the last frame
     bool m_changedMeanwhile = false;
     bool m_viewChanged = false;

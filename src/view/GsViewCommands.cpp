@@ -64,8 +64,12 @@ ZxGeMatrix3d GsView::modelToDeviceMatrix() const {
     return m_transforms.modelToDevice(m_parameters);
 }
 
+// Each of these waits while the view draws: a frame keeps the camera that it began with.
+
 void GsView::setView(const ZxGePoint3d& eye, const ZxGePoint3d& target, const ZxGeVector3d& up, double fieldWidth,
                      double fieldHeight, Projection projection) {
+    if (waitsForFrame(&GsView::setView, eye, target, up, fieldWidth, fieldHeight, projection))
+        return;
     editSetup(m_parameters, [&](GsViewSetup& setup) {
         setup.eyePosition = eye;
         setup.target = target;
@@ -77,34 +81,55 @@ void GsView::setView(const ZxGePoint3d& eye, const ZxGePoint3d& target, const Zx
 }
 
 void GsView::setFrontClipOn(bool on) {
+    if (waitsForFrame(&GsView::setFrontClipOn, on))
+        return;
     m_parameters.frontClipOn.set(on);
     m_parameters.updateStamp();
 }
 void GsView::setBackClipOn(bool on) {
+    if (waitsForFrame(&GsView::setBackClipOn, on))
+        return;
     m_parameters.backClipOn.set(on);
     m_parameters.updateStamp();
 }
 void GsView::setFrontClipDistance(double distance) {
+    if (waitsForFrame(&GsView::setFrontClipDistance, distance))
+        return;
     setClipDistance(m_parameters, m_parameters.frontClipDistance, distance);
 }
 void GsView::setBackClipDistance(double distance) {
+    if (waitsForFrame(&GsView::setBackClipDistance, distance))
+        return;
     setClipDistance(m_parameters, m_parameters.backClipDistance, distance);
 }
 void GsView::setDepthScale(double scale) {
+    if (waitsForFrame(&GsView::setDepthScale, scale))
+        return;
     editSetup(m_parameters, [&](GsViewSetup& setup) { setup.depthScale = scale; });
 }
 void GsView::setStretchToViewport(bool stretch) {
+    if (waitsForFrame(&GsView::setStretchToViewport, stretch))
+        return;
     editSetup(m_parameters, [&](GsViewSetup& setup) { setup.stretchToViewport = stretch; });
 }
 bool GsView::takeRefusedChange() { return std::exchange(m_parameters.refusedChange, false); }
 
 void GsView::moveCamera(double dx, double dy, double dz) { moveCamera(ZxGeVector3d(dx, dy, dz)); }
-void GsView::moveCamera(const ZxGeVector3d& offset) { m_parameters.moveCamera(offset); }
-void GsView::zoomCamera(double factor) { m_parameters.zoom(factor); }
-void GsView::turnCamera(double angle1, double angle2) { m_parameters.turnCamera(angle1, angle2); }
+void GsView::moveCamera(const ZxGeVector3d& offset) {
+    if (!waitsForFrame(static_cast<void (GsView::*)(const ZxGeVector3d&)>(&GsView::moveCamera), offset))
+        m_parameters.moveCamera(offset);
+}
+void GsView::zoomCamera(double factor) {
+    if (!waitsForFrame(&GsView::zoomCamera, factor))
+        m_parameters.zoom(factor);
+}
+void GsView::turnCamera(double angle1, double angle2) {
+    if (!waitsForFrame(&GsView::turnCamera, angle1, angle2))
+        m_parameters.turnCamera(angle1, angle2);
+}
 
 void GsView::rollCamera(double angle) {
-    if (angle == 0)
+    if (angle == 0 || waitsForFrame(&GsView::rollCamera, angle))
         return;
     const double turn = std::fmod(m_parameters.mirrorMode == 1 ? -angle : angle, kFullTurn);
     if (!isFiniteNumber(turn)) {
@@ -118,7 +143,7 @@ void GsView::rollCamera(double angle) {
 }
 
 void GsView::orbitCamera(double angle1, double angle2) {
-    if (angle1 == 0 && angle2 == 0)
+    if ((angle1 == 0 && angle2 == 0) || waitsForFrame(&GsView::orbitCamera, angle1, angle2))
         return;
     const double turn1 = std::fmod(angle1, kFullTurn);
     const double turn2 = std::fmod(angle2, kFullTurn);
@@ -133,6 +158,8 @@ void GsView::orbitCamera(double angle1, double angle2) {
 }
 
 void GsView::zoomToExtents(const ZxGePoint3d& a, const ZxGePoint3d& b) {
+    if (waitsForFrame(&GsView::zoomToExtents, a, b))
+        return;
     const ZxGsDCRect& rect = m_viewport.rect;
     const double height = fieldHeight();
     if (std::abs(height) <= kNothing || isEmpty(rect) || rect.top == rect.bottom)
@@ -150,6 +177,8 @@ void GsView::zoomToExtents(const ZxGePoint3d& a, const ZxGePoint3d& b) {
 }
 
 void GsView::zoomToWindow(const ZxGePoint2d& a, const ZxGePoint2d& b) {
+    if (waitsForFrame(&GsView::zoomToWindow, a, b))
+        return;
     const double dx = std::abs(a.x - b.x);
     const double dy = std::abs(a.y - b.y);
     if (dx <= kNothing || dy <= kNothing)

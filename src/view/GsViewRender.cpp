@@ -110,7 +110,7 @@ bool GsView::renderImage(Imvo::Image& image, ZxDbLumexRenderSettings& hostSettin
     GsDrawThread* thread = drawThread();
     if (!isVisible() || rect.left > rect.right || !m_renderer ||
         m_renderer->rectangle().left > m_renderer->rectangle().right || image.width() <= 0 || image.height() <= 0 ||
-        !m_device || !thread || !m_drawView || !m_mainModel)
+        !m_device || !thread || thread->isInFrame() || !m_drawView || !m_mainModel)
         return false;
     if (!thread->lockRenderingEngine(m_device->drawDevice()))
         return false;
@@ -130,7 +130,7 @@ bool GsView::renderImage(Imvo::Image& image, ZxDbLumexRenderSettings& hostSettin
     } ending{*this, *thread, m_interactiveRender};
 
     if (GsLumexDevice::initialize())
-        thread->resetGsDrawView(m_drawView);
+        resetDrawView();
     m_interactiveRender = true;
     const RenderedStyle style(*mainModel());
     const ZxGsDCRect& whole = m_renderer->rectangle();
@@ -146,7 +146,7 @@ bool GsView::renderImage(Imvo::Image& image, ZxDbLumexRenderSettings& hostSettin
     LumexRenderSettingsTraits traits(settings);
     callSetAttributes(hostSettings, traits);
     thread->setRenderSettings(m_drawView, renderGoals(settings, isDrawable()));
-    if (monitor && monitor->isAsynchronous()) {
+    if (monitor && GsDoor::callHost([=] { return monitor->isAsynchronous(); }, false)) {
         thread->renderToImage(m_drawView, pixelsOfPart(part), image, *monitor);
         return true;
     }
@@ -163,7 +163,7 @@ bool GsView::renderImage(Imvo::Image& image, ZxDbLumexRenderSettings& hostSettin
         return GsGlobals::get().mainThread.load()->send(
             "ray-traced step", [&] { return stopped = GsDrawThread::tellStep(*monitor, step); });
     });
-    const bool done = takePicture(image, queue, monitor->pixelOrientation() != GS::kAsIs);
+    const bool done = takePicture(image, queue, GsDrawThread::wantsUpsideDown(*monitor));
     if (stopped || !done)
         tell(stopped ? ZxGsRenderProgressMonitor::kStopped : ZxGsRenderProgressMonitor::kFailed);
     tell(ZxGsRenderProgressMonitor::kFinished);
@@ -188,10 +188,9 @@ int32_t GsView::beginInteractiveRender(ZxGsRenderProgressMonitor* monitor) {
     if (!thread->lockRenderingEngine(m_device->drawDevice()))
         return 0;
     m_interactiveRender = true;
-    thread->resetGsDrawView(m_drawView);
+    resetDrawView();
     thread->beginInteractiveRender(m_drawView);
     m_startingInteractiveRender = false;
-    invalidateMainModels();
     return 0;
 }
 
@@ -209,6 +208,13 @@ void GsView::endInteractiveRender() {
         m_device->setProgressMonitor(nullptr);
     }
     invalidateMainModels();
+}
+
+/// Its worlds are new and empty then.
+void GsView::resetDrawView() {
+    drawThread()->resetGsDrawView(m_drawView);
+    invalidateAllModels();
+    invalidateAll();
 }
 
 void GsView::invalidateMainModels() {

@@ -63,6 +63,8 @@ void GsView::redrawWithStyle() {
 }
 
 void GsView::setVisualStyle(const ZxGiVisualStyle& style) {
+    if (waitsForFrame(&GsView::setVisualStyle, style))
+        return;
     GsVisualStyle wanted;
     wanted.setFromVisualStyle(style);
     wanted.ex.setFromVisualStyle(style);
@@ -88,7 +90,7 @@ bool GsView::visualStyle(ZxGiVisualStyle& style) const {
 }
 
 void GsView::setVisualStyleId(ZxDbObjectId id) {
-    if (id == m_visualStyleId && !m_hasOwnStyle)
+    if (waitsForFrame(&GsView::setVisualStyleId, id) || (id == m_visualStyleId && !m_hasOwnStyle))
         return;
     resetVisualStyle();
     m_visualStyleId = id;
@@ -103,7 +105,7 @@ ZxDbObjectId GsView::visualStyleId() const { return m_visualStyleId; }
 const GsVisualStyleProps& GsView::currentStyleRecord() const { return m_traits->bundle().uncommon().style().value; }
 
 void GsView::setBackground(ZxDbObjectId id) {
-    if (id == m_backgroundId)
+    if (waitsForFrame(&GsView::setBackground, id) || id == m_backgroundId)
         return;
     m_backgroundNode = {}; // other views may still show it
     m_backgroundId = id;
@@ -112,7 +114,7 @@ void GsView::setBackground(ZxDbObjectId id) {
 }
 
 void GsView::setBackgroundOff(bool off) {
-    if (std::exchange(m_backgroundOff, off) == off)
+    if (waitsForFrame(&GsView::setBackgroundOff, off) || std::exchange(m_backgroundOff, off) == off)
         return;
     invalidateAll();
     setInvalid(true);
@@ -150,7 +152,7 @@ bool GsView::backgroundValue(GsViewRectangle::Color& color) {
 }
 
 void GsView::setLightingFlag(bool on) {
-    if (m_lighting->setDefaultLightingOn(on))
+    if (!waitsForFrame(&GsView::setLightingFlag, on) && m_lighting->setDefaultLightingOn(on))
         invalidateAll();
 }
 
@@ -303,7 +305,9 @@ void GsView::startFade() {
 
 // Interactivity
 
-void GsView::beginInteractivity(double) {
+void GsView::beginInteractivity(double frameRate) {
+    if (waitsForFrame(&GsView::beginInteractivity, frameRate))
+        return;
     const GsDoor door;
     GsGlobals::get().tellKernelReactors(&ZxGsKernelReactor::interactivityChanging, this, true);
     if (const GsViewportNode* node = m_viewport.viewportNode; node && !node->isValid())

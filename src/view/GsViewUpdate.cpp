@@ -178,12 +178,13 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
     if (m_drawView)
         m_packets->flushWorld(GsWorldType::TransientSelection);
 
-    const ZxGsDCRect view = m_viewport.rect;
+    const ZxGsDCRect former = m_viewport.rect;
+    const uint64_t stamp = m_parameters.stamp();
     ZxGsDCRect drawn;
     for (uint32_t type : {3u, 4u, 5u})
         if (!m_invalidation.types[type].changes.empty()) {
-            rects[type] = view;
-            widen(drawn, view);
+            rects[type] = former;
+            widen(drawn, former);
         }
     dirtyAreaOfView(drawn);
     ZxGsDCRect frame = drawn;
@@ -205,32 +206,19 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
         return;
     globals.notifyFrameCallbacks(this, true);
     m_traits->beginInstanceStack(makeImmediateRootRecord(), nullptr);
+    // What those who have just been told do to the camera counts for this frame.
+    const ZxGsDCRect view = m_viewport.rect;
+    if (m_parameters.stamp() > stamp || !isSame(view, former)) {
+        invalidateOnViewChange();
+        rects.fill(view);
+        frame = drawn = view;
+    }
     drawn = relativeTo(drawn, view);
     for (ZxGsDCRect& rect : rects)
         rect = relativeTo(rect, view);
-
-    setupPass(ZxGsModel::kMain, relativeTo(view, view));
-    publishViewportSnapshot(false);
-    syncVisualStyle(relativeTo(frame, view));
-    m_renderer->begin();
-    refreshPlotStyleTable();
-    m_transforms.markProjectionDirty();
-    if (globals.onMainThread() && !hasNoViewActions()) {
-        publishViewportSnapshot(true);
-        runViewActions();
-    }
-    const bool complete = drawRenderTypes(rects, drawn);
-
+    drawFrame(rects, relativeTo(frame, view), drawn);
     if (updateRect && !isEmpty(drawn))
         widen(*updateRect, intersection(moved(drawn, view.left, view.bottom), m_viewport.clippedRect));
-    // A user's break leaves the rest of the frame to be drawn later.
-    m_invalidation.rects.clear();
-    m_invalidation.whole = false;
-    m_renderer->end();
-    m_drawnParameters.assign(m_parameters);
-    m_viewportChanged = false;
-    if (!complete)
-        m_pendingUpdate = true;
     if (globals.breaks() != breaks)
         m_isInterrupted = true;
 
@@ -243,6 +231,31 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
         variables->setBool(L"EXCEEDMAXSTYLES", true);
         variables->setBool(L"EXCEEDMAXSTYLES", false);
     }
+}
+
+/// The walk, on a camera and a rectangle that don't change below it.
+void GsView::drawFrame(const std::array<ZxGsDCRect, kTypes>& rects, const ZxGsDCRect& frame, ZxGsDCRect& drawn) {
+    const Scoped walked(m_isWalked, true);
+    setupPass(ZxGsModel::kMain, relativeTo(m_viewport.rect, m_viewport.rect));
+    publishViewportSnapshot(false);
+    syncVisualStyle(frame);
+    m_renderer->begin();
+    refreshPlotStyleTable();
+    m_transforms.markProjectionDirty();
+    if (GsGlobals::get().onMainThread() && !hasNoViewActions()) {
+        publishViewportSnapshot(true);
+        runViewActions();
+    }
+    const bool complete = drawRenderTypes(rects, drawn);
+
+    // A user's break leaves the rest of the frame to be drawn later.
+    m_invalidation.rects.clear();
+    m_invalidation.whole = false;
+    m_renderer->end();
+    m_drawnParameters.assign(m_parameters);
+    m_viewportChanged = false;
+    if (!complete)
+        m_pendingUpdate = true;
 }
 
 /// Whether something that is highlighted has changed or, once the scene has been drawn, may have come up.
@@ -384,6 +397,7 @@ void GsView::drawImmediate(const ZxGsDCRect& rect) {
         bool again = false;
         {
             const Scoped drawing(m_drawing, true);
+            const Scoped walked(m_isWalked, true);
             const Scoped atOnce(m_walk.drawsAtOnce, isAwaited());
             const Scoped late(m_hostMayChange, true);
             beginFrame();
@@ -450,17 +464,17 @@ bool GsView::beginHostAccess(ZxDbDocument*& document, bool& opened) {
     document = nullptr;
     opened = false;
     if (m_documentAccess) {
-        document = m_documentAccess->document();
+        document = GsDoor::callHost([&] { return m_documentAccess->document(); }, nullptr);
         if (!document)
             return false;
-        const bool mustLock = document->state(1) == 2;
+        const bool mustLock = GsDoor::callHost([=] { return document->state(1); }, 0) == 2;
         if (GsGlobals::get().onMainThread()) {
             if (mustLock) {
                 if (GsDoor::callHost([&] { return m_documentAccess->lock(document, 32); }, 1) != 0)
                     return false;
                 opened = true;
             }
-            if (m_documentAccess->wantsExtraLock()) {
+            if (GsDoor::callHost([&] { return m_documentAccess->wantsExtraLock(); }, false)) {
                 GsDoor::callHost([&] { m_documentAccess->takeExtraLock(); });
                 m_extraLockTaken = true;
             }

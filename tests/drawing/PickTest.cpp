@@ -436,6 +436,24 @@ TEST_P(Pick, whatTheViewCutsAwayIsNotFound) {
     EXPECT_THAT(entities(rectangle(kWindow, 1, 1, 99, 99, true)), UnorderedElementsAre(high, middle));
 }
 
+TEST_P(Pick, whatAClipRegionHidesIsNotFound) {
+    const ZxDbObjectId shown = add({}, script::line({40, 50, 0}, {60, 50, 0}))->objectId();
+    const ZxDbObjectId part = add({}, script::line({50, 40, 0}, {95, 40, 0}))->objectId();
+    const ZxDbObjectId hidden = add({}, script::line({5, 10, 0}, {20, 10, 0}))->objectId();
+    draw();
+    EXPECT_THAT(entities(rectangle(kWindow, 0, 0, 99, 99)), UnorderedElementsAre(shown, part, hidden));
+    const ZxGsDCPoint diamond[] = {{50, 10}, {90, 50}, {50, 90}, {10, 50}};
+    const uint32_t four = 4;
+    view->setClipRegion(1, &four, diamond);
+    draw();
+    EXPECT_THAT(entities(rectangle(kCrossing, 0, 0, 99, 99)), UnorderedElementsAre(shown, part));
+    EXPECT_THAT(entities(rectangle(kWindow, 0, 0, 99, 99)), ElementsAre(shown));
+    EXPECT_THAT(entities(polygon(kCrossingPolygon, {1, 1, 99, 1, 99, 99, 1, 99})), UnorderedElementsAre(shown, part));
+    EXPECT_THAT(entities(point(60, 40)), ElementsAre(part));
+    EXPECT_THAT(entities(point(93, 40)), IsEmpty());
+    EXPECT_THAT(entities(point(10, 10)), IsEmpty());
+}
+
 TEST_P(Pick, windowsHoldBodiesOfWhichTheViewCutsPartsAway) {
     const ZxDbObjectId cut =
         add({}, script::shell({{20, 20, 0}, {40, 20, 0}, {40, 40, 0}, {20, 20, 30}, {40, 20, 30}, {40, 40, 30}},

@@ -9,6 +9,8 @@
 #include "scene/state/GsViewLighting.h"
 #include "shading/GsLight.h"
 
+#include <algorithm>
+
 namespace {
 
 /// Above the floor, straight down.
@@ -110,6 +112,46 @@ TEST(Lights, distantAndPointLightsShineWithTheirColours) {
     EXPECT_GT(picture.green(20, 0), 150);
     EXPECT_NEAR(picture.green(40, 0), kUnlit, 3);
     picture.db.erase(lamp->objectId());
+}
+
+TEST(Lights, lightThePartsOfAFloorLikeTheWhole) {
+    // Each part gets only the lamps that reach it.
+    const auto pixelsOf = [](bool hasParts) {
+        Picture picture;
+        constexpr int kPart = 10;
+        for (int x = -50; hasParts && x < 50; x += kPart)
+            for (int y = -50; y < 50; y += kPart)
+                picture.face({{x + 0., y + 0., 0}, {x + 10., y + 0., 0}, {x + 10., y + 10., 0}, {x + 0., y + 10., 0}});
+        if (!hasParts)
+            picture.floor();
+        picture.light<ZxGiSpotLightTraits>(kSpotLight, [](auto& light) {
+            light.setPosition({-45, -45, 15});
+            light.setTargetLocation({0, -15, 0});
+            light.setHotspotAndFalloff(0.3, 0.9);
+        });
+        for (const int type : {0, 1, 2})
+            picture.light<ZxGiPointLightTraits>(kPointLight, [type](auto& light) {
+                light.setPosition({type * 30. - 25, 21, 8});
+                ZxGiLightAttenuation attenuation;
+                attenuation.setType(type);
+                attenuation.setUseLimits(type != 2);
+                attenuation.setLimits(0, 17);
+                light.setAttenuation(attenuation);
+                light.setIntensity(type == 2 ? 20 : 0.7);
+            });
+        picture.draw();
+        std::vector<int> pixels;
+        for (int y = -49; y <= 50; ++y)
+            for (int x = -50; x < 50; ++x)
+                pixels.push_back(picture.green(x, y));
+        return pixels;
+    };
+    const std::vector<int> whole = pixelsOf(false), parts = pixelsOf(true);
+    EXPECT_GT(std::ranges::max(whole), std::ranges::min(whole) + 60);
+    int most = 0;
+    for (size_t i = 0; i < whole.size(); ++i)
+        most = std::max(most, std::abs(whole[i] - parts[i]));
+    EXPECT_LE(most, 2);
 }
 
 TEST(Lights, viewportBringsItsSunItsLightingAndItsBackground) {

@@ -137,8 +137,13 @@ AutoPtr<ATarget> ShadowHelper::CreateShadowMap(AVirtualDevice* device, int shado
     const int edge = static_cast<int>(size);
     // Two moments of a depth, or two for each of its curves.
     constexpr EFormat kTwoMoments = 65, kFormats[] = {kDepthFormat, kTwoMoments, kMomentsFormat};
-    return device->Caches()->Targets()->Make(edge, edge, kFormats[std::clamp(shadowType, 0, 2)], 1,
-                                             cube ? kTextureCube : kTexture2D);
+    const EFormat format = kFormats[std::clamp(shadowType, 0, 2)];
+    TargetCache& targets = *device->Caches()->Targets();
+    if (cube)
+        return targets.Make(edge, edge, format, 1, kTextureCube);
+    AutoPtr<ATarget> map = targets.AcquireTarget(edge, edge, format, 1);
+    targets.ReleaseTarget(map.Get()); // the next light takes it when this one is gone, as it is after each change
+    return map;
 }
 
 } // namespace VYR::Devices

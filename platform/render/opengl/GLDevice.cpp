@@ -21,7 +21,11 @@
 
 #include <algorithm>
 #include <bit>
+#include <bitset>
+#include <cmath>
 #include <cstring>
+#include <limits>
+#include <numbers>
 
 namespace VYR::Devices {
 
@@ -66,6 +70,54 @@ bool IsMirrored(const Matrix4<double>& matrix) {
     const auto row = [&](int r) { return double3(matrix.m[r][0], matrix.m[r][1], matrix.m[r][2]); };
     return Dot(Cross(row(0), row(1)), row(2)) < 0;
 }
+
+constexpr int kPhotometricSpot = 2; // of lighting modes
+
+bool IsDistant(LightInstance& light) {
+    const int kind = light.LightProperties().Kind();
+    return kind == kDistantLight || (kind == kPhotometricLight && !light.LightingMode());
+}
+
+/// A light that doesn't shine on everything.
+struct Lamp {
+    int number; // in its scheme
+    double3 place, way;
+    double reach, angle; // half of its cone; pi: all around
+
+    Lamp(int number, LightInstance& light, float brightness) : number(number) {
+        const BasicLightProperties& values = light.LightProperties();
+        place = values.Position();
+        way = Normalize(double3(values.Direction()));
+        reach = values.Range() > 0 ? double(values.Range()) : std::numeric_limits<double>::infinity();
+        // Where it is too faint to change a picture it doesn't count.
+        constexpr double kFaint = 1.0 / 1024;
+        const float3 colour = values.Color(), shine = values.SpecularColor(), fall = values.Attenuation();
+        const double strongest = double(std::max({colour.x, colour.y, colour.z, shine.x, shine.y, shine.z})) *
+                                 double(light.mUnitFactor * brightness);
+        const double lost = double(fall.x) - strongest / kFaint; // fall.z d d + fall.y d + lost = 0
+        if (fall.z > 0)
+            reach = std::min(reach, (std::sqrt(std::max(double(fall.y) * fall.y - 4 * fall.z * lost, 0.0)) - fall.y) /
+                                        (2 * double(fall.z)));
+        else if (fall.y > 0)
+            reach = std::min(reach, std::max(-lost / fall.y, 0.0));
+        const double cone = values.SpotlightCone().y;
+        angle = values.Kind() == kSpotLight ? cone / 2
+                : values.Kind() == kPhotometricLight && light.LightingMode()->Kind() == kPhotometricSpot
+                    ? std::acos(std::clamp(cone, -1.0, 1.0))
+                    : std::numbers::pi;
+    }
+    bool Reaches(const SBox3& box) const {
+        const double3 to = (box.mMin + box.mMax) * 0.5 - place;
+        const double size = Length(box.mMax - box.mMin) / 2, away = Length(to);
+        if (away <= size)
+            return true;
+        double3 least; // to the nearest point
+        for (int axis = 0; axis < 3; ++axis)
+            least[axis] = std::clamp(place[axis], box.mMin[axis], box.mMax[axis]) - place[axis];
+        return Length(least) <= reach &&
+               std::acos(std::clamp(Dot(to, way) / away, -1.0, 1.0)) <= angle + std::asin(size / away);
+    }
+};
 
 // Whether the nearest corner of a box, minimum and maximum, is so far from the eye that nothing of it is cut off.
 bool IsBeforeEye(const float* box, const Matrix4<double>& toClip) {
@@ -140,6 +192,8 @@ struct GLDevice::State {
     std::uint64_t lightChange = ~0ull;
     int lightCount = -1;
     Matrix4<double> lightView;
+    std::vector<Lamp> lamps; // of the scheme
+    std::bitset<GLShaders::kMaxLights> lit;
     std::uint32_t lighting = 0;
     std::array<GLShadowMaps, 3> shadowMaps; // by kind, in the order of their texture units
     GLLightWebs lightWebs;
@@ -651,6 +705,10 @@ void GLDevice::RenewArray(GLuint& array, GLenum storage, int size, int layers) {
     glCreateTextures(GL_TEXTURE_2D_ARRAY, 1, &array);
     glDeleteTextures(1, &old);
     glTextureStorage3D(array, 1, storage, size, size, layers);
+    ReadsSmoothly(array);
+}
+
+void GLDevice::ReadsSmoothly(GLuint array) {
     for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
         glTextureParameteri(array, filter, GL_LINEAR);
     for (const GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
@@ -1086,21 +1144,37 @@ void GLDevice::BindTiles(GLShaders::Values& values, ADrawContext& context) {
     }
 }
 
-std::uint32_t GLDevice::BindLights(ADrawContext& context) {
+std::uint32_t GLDevice::BindLights(ADrawContext& context, const SimpleMesh& mesh) {
     State& state = *mState;
     GraphicScheme* scheme = context.Scheme();
     const int count = scheme ? std::min(scheme->Count(), GLShaders::kMaxLights) : 0;
     const std::uint64_t change = BasicLightProperties::LastChange();
     const Matrix4<double>& view = context.ExactViewMatrix();
-    if (state.scheme == scheme && state.lightCount == count && state.lightChange == change && state.lightView == view)
+    const bool isSame = state.scheme == scheme && state.lightCount == count && state.lightChange == change;
+    if (!isSame) {
+        state.lamps.clear();
+        for (int i = 0; i < count; ++i)
+            if (LightInstance& light = *scheme->Light(i); !IsDistant(light))
+                state.lamps.emplace_back(i, light, scheme->mBrightness);
+    }
+    std::bitset<GLShaders::kMaxLights> lit;
+    for (int i = 0; i < count; ++i)
+        lit.set(static_cast<std::size_t>(i));
+    if (const float* own = state.lamps.empty() ? nullptr : mesh.ModelBox()) {
+        SBox3 box{{own[0], own[1], own[2]}, {own[3], own[4], own[5]}};
+        box.TransformAndRebox(context.ExactWorldMatrix());
+        for (const Lamp& lamp : state.lamps)
+            lit.set(static_cast<std::size_t>(lamp.number), lamp.Reaches(box));
+    }
+    if (isSame && state.lightView == view && state.lit == lit)
         return state.lighting;
     state.scheme = scheme;
     state.lightCount = count;
     state.lightChange = change;
     state.lightView = view;
+    state.lit = lit;
 
     GLShaders::LightBlock block{};
-    block.count = count;
     const Matrix4<double> back = view.Inverse();
     block.world = ADevMatrix(back);
     // Maps of moments can be blurred, those of depths can't.
@@ -1112,23 +1186,26 @@ std::uint32_t GLDevice::BindLights(ADrawContext& context) {
     for (int i = 0; i < count; ++i)
         if (TextureInstance* map = scheme->Light(i)->LightProperties().ShadowMap(); map && map->TheTexture())
             maps[kindOf(map)].push_back(map);
-    for (std::size_t kind = 0; kind < maps.size(); ++kind)
-        state.shadowMaps[kind].Take(*this, maps[kind]);
+    if (!isSame)
+        for (std::size_t kind = 0; kind < maps.size(); ++kind)
+            state.shadowMaps[kind].Take(*this, maps[kind]);
     const auto placeOf = [&](const BasicLightProperties& light) {
         const TextureInstance* map = light.ShadowMap();
         return map && map->TheTexture() ? state.shadowMaps[kindOf(map)].Find(map) : nullptr;
     };
     std::vector<LightInstance*> lights;
     for (int i = 0; i < count; ++i)
-        lights.push_back(scheme->Light(i));
+        if (lit[static_cast<std::size_t>(i)])
+            lights.push_back(scheme->Light(i));
     if (count > 0)
-        block.ambient = float4(lights[0]->LightProperties().AmbientColor(), 1);
+        block.ambient = float4(scheme->Light(0)->LightProperties().AmbientColor(), 1);
+    block.count = static_cast<int>(lights.size());
     const auto rest = std::stable_partition(lights.begin(), lights.end(), [&](LightInstance* light) {
         return placeOf(light->LightProperties()) != nullptr;
     });
     block.shadowed = static_cast<int>(rest - lights.begin());
     state.lighting = 0;
-    for (int i = 0; i < count; ++i) {
+    for (int i = 0; i < block.count; ++i) {
         LightInstance& instance = *lights[static_cast<std::size_t>(i)];
         BasicLightProperties& light = instance.LightProperties();
         int kind = light.Kind();
@@ -1204,11 +1281,15 @@ std::uint32_t GLDevice::BindLights(ADrawContext& context) {
     }
     if (block.shadowed == 1)
         state.lighting |= GLShaders::kOneShadowed;
-    if (count <= GLShaders::kMostCounted)
-        state.lighting |= static_cast<std::uint32_t>(count) * GLShaders::kCounted;
-    glNamedBufferSubData(mLights, 0,
-                         state.lighting & GLShaders::kAnyMaps ? sizeof block : offsetof(GLShaders::LightBlock, shadows),
-                         &block);
+    if (block.count <= GLShaders::kMostCounted)
+        state.lighting |= static_cast<std::uint32_t>(block.count) * GLShaders::kCounted;
+    const auto send = [&](const void* from, std::size_t size) {
+        const auto offset = static_cast<const char*>(from) - reinterpret_cast<const char*>(&block);
+        if (size > 0)
+            glNamedBufferSubData(mLights, offset, static_cast<GLsizeiptr>(size), from);
+    };
+    send(&block, offsetof(GLShaders::LightBlock, lights) + lights.size() * sizeof(GLShaders::Light));
+    send(block.shadows, static_cast<std::size_t>(block.shadowed) * sizeof(GLShaders::Shadow));
     return state.lighting;
 }
 
@@ -1360,7 +1441,7 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
     }
     GLShaders::Values values;
     GLShaders::Collect(values, context, *mEffect, *mInstance, mesh, input.fields);
-    std::uint32_t lighting = values.flags & GLShaders::kLit ? BindLights(context) : 0;
+    std::uint32_t lighting = values.flags & GLShaders::kLit ? BindLights(context, mesh) : 0;
     if (!context.ReceivesShadow())
         lighting &= ~(GLShaders::kAnyMaps | GLShaders::kOneShadowed);
     if (lighting & GLShaders::kAnyMaps) {
@@ -1421,17 +1502,8 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
         program.Set(GLShaders::kWindow, {view.maxX - view.minX, view.maxY - view.minY, half,
                                          wide ? wide->Pen().Beside().value_or(-half) : 0});
     }
-    if (values.flags & GLShaders::kNeedsView) {
-        const Matrix4<double> view = world * context.ExactViewMatrix();
-        program.Set(GLShaders::kView, ADevMatrix(view));
-        Matrix4<double> turned = view; // normals follow the inverse, transposed
-        turned.m[3][0] = turned.m[3][1] = turned.m[3][2] = 0;
-        turned = turned.Inverse();
-        for (int r = 0; r < 3; ++r)
-            for (int c = 0; c < r; ++c)
-                std::swap(turned.m[r][c], turned.m[c][r]);
-        program.Set(GLShaders::kNormals, ADevMatrix(turned));
-    }
+    if (values.flags & GLShaders::kNeedsView)
+        program.Set(GLShaders::kView, ADevMatrix(world * context.ExactViewMatrix()));
     for (int i = 0; i < planeCount; ++i) {
         // The plane in the mesh's own space, where coordinates are small.
         const auto& m = world.m;

@@ -94,6 +94,8 @@ public:
     // Puts an empty array of square pictures in the old one's place. Its name differs, by which the device knows what
     // is bound.
     static void RenewArray(GLuint& array, GLenum storage, int size, int layers);
+    // Between its pixels, and no further than its borders.
+    static void ReadsSmoothly(GLuint array);
     // Into a layer of another one, from its upper left corner.
     bool UploadTo(GLuint array, int layer, const ASimpleTexture& texture);
 
@@ -157,8 +159,8 @@ private:
     // With its own way of being sampled; 0: none.
     void BindTexture(int unit, GLuint name);
     void BindTiles(GLShaders::Values& values, ADrawContext& context);
-    // Answers what programs are to be made for: GLShaders::Lighting.
-    std::uint32_t BindLights(ADrawContext& context);
+    // Those that reach the mesh. Answers what programs are to be made for: GLShaders::Lighting.
+    std::uint32_t BindLights(ADrawContext& context, const SimpleMesh& mesh);
     // Null on failure.
     std::shared_ptr<GLTexture> MakeTexture(const ASimpleTexture& texture);
     // Whether copies of the target may share its pixels.

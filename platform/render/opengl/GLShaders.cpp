@@ -19,6 +19,30 @@ namespace {
 
 using Kind = StockEffect::Kind;
 
+const char* const kLightsText = R"(
+struct Light {
+    vec4 position, direction, colour, specular, attenuation, shadow, web;
+};
+struct Shadow {
+    mat4 place;
+    vec4 map;
+};
+layout(std140, binding = 0) uniform Lights {
+    vec4 ambient;
+    int count, shadowed; // those with a shadow map come first
+    mat4 world;
+    Light lights[160];
+    Shadow shadows[160];
+};
+
+// A pixel of a shadow map covers a piece of the face that it shows, which must not darken itself. So many pixels away it
+// doesn't: more where the face leans along their diagonal.
+float Clearance(mat4 toMap, vec3 normal) {
+    vec2 lean = abs((toMap * vec4(normal, 0.0)).xy);
+    return 2.0 * max((lean.x + lean.y) * inversesqrt(max(dot(lean, lean), 1e-30)), 1.0);
+}
+)";
+
 const char* const kVertexText = R"(
 layout(location = 0) in vec3 inPosition;
 #ifdef NORMAL
@@ -54,7 +78,6 @@ layout(location = 8) in vec3 inAcross; // to its other side
 #endif
 layout(location = 0) uniform mat4 uClip;
 layout(location = 1) uniform mat4 uView;
-layout(location = 2) uniform mat4 uNormals;
 layout(location = 3) uniform mat4 uPlacement;
 layout(location = 4) uniform vec4 uColour;
 layout(location = 5) uniform vec4 uDepth;
@@ -72,6 +95,20 @@ out vec3 vPlace;
 out vec3 vEye;
 out vec3 vNormal;
 flat out float vIsParallel;
+#endif
+#ifdef GIVES_LOOK
+// What a whole face has in common. Software OpenGL takes as long to read a few uniforms for a pixel as to light it.
+flat out vec4 vAround, vOwn;
+#if LIGHTS > 0
+flat out vec3 vWays[LIGHTS], vColours[LIGHTS];
+#ifdef SHINY
+flat out vec3 vShines[LIGHTS];
+#endif
+#endif
+#endif
+#ifdef GIVES_MAP_PLACE
+out vec3 vMapPlace;
+flat out vec4 vMapCell;
 #endif
 
 // Blocks have their own places.
@@ -146,10 +183,33 @@ void main() {
     vEye = (uView * position).xyz;
     vIsParallel = uDepth.w;
 #ifdef NORMAL
-    vNormal = mat3(uNormals) * inNormal;
+    // Square to what the other directions have become, also where they are stretched.
+    mat3 turn = mat3(uView) * inversesqrt(max(dot(uView[0].xyz, uView[0].xyz), 1e-30));
+    vNormal = mat3(cross(turn[1], turn[2]), cross(turn[2], turn[0]), cross(turn[0], turn[1])) * inNormal;
 #else
     vNormal = vec3(0.0);
 #endif
+#endif
+#ifdef GIVES_LOOK
+    vAround = uExtra[1];
+    vOwn = vec4(uExtra[2].rgb, uExtra[0].a);
+#if LIGHTS > 0
+    for (int i = 0; i < LIGHTS; ++i) {
+        vWays[i] = lights[i].direction.xyz;
+        vColours[i] = lights[i].colour.rgb;
+#ifdef SHINY
+        vShines[i] = lights[i].specular.rgb * uExtra[0].rgb;
+#endif
+    }
+#endif
+#endif
+#ifdef GIVES_MAP_PLACE
+    vec3 lit = vNormal * inversesqrt(max(dot(vNormal, vNormal), 1e-30));
+    if (dot(lit, lights[0].direction.xyz) > 0.0)
+        lit = -lit;
+    mat4 toMap = shadows[0].place;
+    vMapPlace = (toMap * vec4(vEye + lit * (Clearance(toMap, lit) * lights[0].attenuation.w), 1.0)).xyz;
+    vMapCell = shadows[0].map;
 #endif
 }
 )";
@@ -341,20 +401,6 @@ vec4 Moments(float depth, bool exponential, vec2 exponents) {
 #endif
 
 #ifdef NEEDS_VIEW
-struct Light {
-    vec4 position, direction, colour, specular, attenuation, shadow, web;
-};
-struct Shadow {
-    mat4 place;
-    vec4 map;
-};
-layout(std140, binding = 0) uniform Lights {
-    vec4 ambient;
-    int count, shadowed; // those with a shadow map come first
-    mat4 world;
-    Light lights[160];
-    Shadow shadows[160];
-};
 #ifdef WEBS
 layout(binding = 4) uniform sampler2DArray uLightWebs;
 
@@ -445,18 +491,29 @@ float CubeReach(int number, vec3 normal, bool isSoft) {
     return sum / 9.0;
 }
 
+#ifdef GIVES_MAP_PLACE
+in vec3 vMapPlace;
+flat in vec4 vMapCell;
+#endif
+
 float FlatReach(int number, vec3 normal, bool isSoft) {
+#ifdef GIVES_MAP_PLACE
+    vec4 map = vMapCell;
+    vec3 place = vMapPlace;
+#else
     mat4 toMap = shadows[number].place;
     vec4 map = shadows[number].map; // the corner of its cell, its layer and its edge
     float pixel = lights[number].attenuation.w;
 #ifdef LAMPS
     pixel *= (toMap * vec4(vEye, 1.0)).w;
 #endif
-    vec4 place = toMap * vec4(vEye + normal * (2.0 * pixel), 1.0);
+    vec4 seen = toMap * vec4(vEye + normal * (Clearance(toMap, normal) * pixel), 1.0);
+    vec3 place = seen.xyz;
 #ifdef LAMPS
-    if (place.w <= 0.0)
+    if (seen.w <= 0.0)
         return 1.0;
-    place.xy /= place.w;
+    place.xy /= seen.w;
+#endif
 #endif
     float depth = min(place.z - kGap, 1.0);
     vec2 at = place.xy - map.xy;
@@ -564,9 +621,35 @@ vec3 Relieved(vec3 normal) {
 #endif
 
 #ifdef MATERIAL
-// What a face throws back of a light.
-vec3 Thrown(int number, bool hasShadow, vec3 normal, vec3 seen, vec3 colour, vec3 shine) {
+#ifdef GIVES_LOOK
+flat in vec4 vAround, vOwn;
+#if LIGHTS > 0
+flat in vec3 vWays[LIGHTS], vColours[LIGHTS];
+#ifdef SHINY
+flat in vec3 vShines[LIGHTS];
+#endif
+#endif
+#else
+vec4 vAround = uExtra[1], vOwn = vec4(uExtra[2].rgb, uExtra[0].a);
+#endif
+
+Light LightOf(int number) {
     Light light = lights[number];
+#if defined(GIVES_LOOK) && LIGHTS > 0
+    light.direction.xyz = vWays[number];
+    light.colour.rgb = vColours[number];
+#ifdef SHINY
+    light.specular.rgb = vShines[number];
+#endif
+#else
+    light.specular.rgb *= uExtra[0].rgb;
+#endif
+    return light;
+}
+
+// What a face throws back of a light.
+vec3 Thrown(int number, bool hasShadow, vec3 normal, vec3 seen, vec3 colour, vec3 gloss) {
+    Light light = LightOf(number);
     vec3 towards = -light.direction.xyz;
     float strength = 1.0;
 #ifdef LAMPS
@@ -591,8 +674,9 @@ vec3 Thrown(int number, bool hasShadow, vec3 normal, vec3 seen, vec3 colour, vec
         strength *= Reach(number, normal);
 #endif
     vec3 result = strength * facing * light.colour.rgb * colour;
-    if (uExtra[0].a > 0.0)
-        result += strength * light.specular.rgb * shine * pow(max(dot(normal, normalize(towards + seen)), 0.0), uExtra[0].a);
+#ifdef SHINY
+    result += strength * light.specular.rgb * gloss * pow(max(dot(normal, normalize(towards + seen)), 0.0), vOwn.a);
+#endif
     return result;
 }
 #endif
@@ -740,17 +824,17 @@ void main() {
     outColour = Textured(colour);
 #elif defined(MATERIAL)
     colour = Textured(colour);
-    vec3 normal = Normal(), shine = uExtra[0].rgb;
+    vec3 normal = Normal(), gloss = vec3(1.0);
 #ifdef RELIEF_MAP
     normal = Relieved(normal);
 #endif
 #ifdef SPECULAR_MAP
 #if SPECULAR_PATTERN
-    vec4 gloss = Pattern(1, vSpecularPair);
+    vec4 shine = Pattern(1, vSpecularPair);
 #else
-    vec4 gloss = texture(uSpecularMap, vSpecularPair.xy);
+    vec4 shine = texture(uSpecularMap, vSpecularPair.xy);
 #endif
-    shine *= mix(vec3(1.0), gloss.rgb, gloss.a);
+    gloss = mix(vec3(1.0), shine.rgb, shine.a);
 #endif
 #ifdef OPACITY_MAP
 #if OPACITY_PATTERN
@@ -764,16 +848,16 @@ void main() {
 #endif
     vec3 seen = -Sight();
     // What shines by itself throws less light back.
-    vec3 glow = uExtra[3].x * colour.rgb;
-    colour.rgb *= 1.0 - clamp(uExtra[3].x, 0.0, 1.0);
-    vec3 result = uExtra[2].rgb + glow + ambient.rgb * uExtra[1].rgb * colour.rgb;
+    vec3 glow = vAround.a * colour.rgb;
+    colour.rgb *= 1.0 - clamp(vAround.a, 0.0, 1.0);
+    vec3 result = vOwn.rgb + glow + vAround.rgb * colour.rgb;
     // Software OpenGL reads what is known beforehand once, and what a loop asks for once for each pixel.
 #ifdef SHADOWED
     for (int i = 0; i < SHADOWED_LIGHTS; ++i)
-        result += Thrown(i, true, normal, seen, colour.rgb, shine);
+        result += Thrown(i, true, normal, seen, colour.rgb, gloss);
 #endif
     for (int i = SHADOWED_LIGHTS; i < LIGHTS; ++i)
-        result += Thrown(i, false, normal, seen, colour.rgb, shine);
+        result += Thrown(i, false, normal, seen, colour.rgb, gloss);
     outColour = vec4(result, colour.a);
 #elif defined(SHADOWS_ONLY)
     float dark = 0.0;
@@ -960,6 +1044,7 @@ constexpr const char* kKindNames[] = {"SOLID",   "MATERIAL",     "GRADIENT",    
 
 constexpr std::uint32_t kNormalField = 2, kPairField = 4, kColourField = 8, kOrderField = 16, kOverrideField = 32,
                         kBandField = 64, kMapPairField = 512;
+constexpr std::uint32_t kMostGiven = 4; // lights that come with the vertices
 // Of a program's key.
 constexpr std::uint64_t kInPlane = 1ull << 40, kPen = 1ull << 55;
 constexpr int kLightingBits = 41, kCapBits = 56, kJoinBits = 58, kBesideBits = 61;
@@ -1052,7 +1137,7 @@ std::string GLShaders::Source(std::uint64_t key, std::uint32_t stage) {
          {Define{kVertexColour, "VERTEX_COLOUR"}, Define{kVertexOpacity, "VERTEX_OPACITY"},
           Define{kTextured, "TEXTURED"}, Define{kTexelAlpha, "TEXEL_ALPHA"}, Define{kTexelBlend, "TEXEL_BLEND"},
           Define{kNeedsView, "NEEDS_VIEW"}, Define{kSpecularMap, "SPECULAR_MAP"}, Define{kOpacityMap, "OPACITY_MAP"},
-          Define{kReliefMap, "RELIEF_MAP"}})
+          Define{kReliefMap, "RELIEF_MAP"}, Define{kShiny, "SHINY"}})
         if (flags & flag)
             define(name);
     for (auto [field, name] :
@@ -1088,6 +1173,13 @@ std::string GLShaders::Source(std::uint64_t key, std::uint32_t stage) {
              : (lighting & kOneShadowed) ? "1"
                                          : "shadowed") +
             "\n";
+    // Lamps have more to say than vertices can carry.
+    const bool givesLook =
+        kind == Kind::BasicMaterial && !(key & kPen) && count && count <= kMostGiven && !(lighting & kLamps);
+    if (givesLook)
+        define("GIVES_LOOK");
+    if (givesLook && (fields & kNormalField) && (lighting & kOneShadowed) && (lighting & kFlatMaps))
+        define("GIVES_MAP_PLACE");
     if (lighting & kAnyMaps) {
         define("SHADOWED");
         for (auto [shadow, name] :
@@ -1111,6 +1203,8 @@ std::string GLShaders::Source(std::uint64_t key, std::uint32_t stage) {
         text += std::string("#define BESIDE ") + (key >> kBesideBits & 1 ? "true\n" : "false\n");
         return text + kPenText;
     }
+    if (flags & kNeedsView)
+        text += kLightsText;
     return text + (fragment ? kFragmentText : kVertexText);
 }
 
@@ -1159,11 +1253,19 @@ void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effe
         values.ordered = material.UseDrawOrderZ();
         values.flags |= kNeedsView | kLit;
         values.extra[0] = With(material.SpecularColor(), material.Glossiness());
-        values.extra[1] = With(material.AmbientColor(), 1);
+        values.extra[1] = With(material.AmbientColor(), material.SelfIllumination());
+        // The first light's ambient colour is that of the scene.
+        const GraphicScheme* lights = context.Scheme();
+        const bool isLit = lights && lights->Count() > 0;
+        const float3 around = isLit ? lights->Light(0)->LightProperties().AmbientColor() : float3();
+        for (int i = 0; i < 3; ++i)
+            values.extra[1][i] *= around[i];
         values.extra[2] = With(material.EmissiveColor(), 1);
-        values.extra[3] = {material.SelfIllumination(), material.ReliefDepth(),
-                           material.ReliefHasNormals() ? 1.0f : 0.0f, 0};
+        values.extra[3] = {0, material.ReliefDepth(), material.ReliefHasNormals() ? 1.0f : 0.0f, 0};
         values.extraCount = 4;
+        constexpr float kSeen = 1.0f / 512;
+        if (values.extra[0].w > 0 && std::max({values.extra[0].x, values.extra[0].y, values.extra[0].z}) >= kSeen)
+            values.flags |= kShiny;
         const BasicMaterialEffectInstance::Patterns patterns = material.SolidPatterns();
         for (std::size_t i = 0; i < patterns.size(); ++i)
             Solid(values, i, patterns[i]);

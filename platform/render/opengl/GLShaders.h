@@ -21,10 +21,9 @@ public:
     static constexpr int kFirstTile = 3, kMostExtra = 13; // of raster images: column, row, layer and size of each tile
 
     enum Uniform : int {
-        kClip,      // mesh to clip space
-        kView,      // mesh to eye space
-        kNormals,   // the same for normals
-        kPlacement, // of texture pairs
+        kClip,          // mesh to clip space
+        kView,          // mesh to eye space
+        kPlacement = 3, // of texture pairs
         kColour,
         kDepth, // draw-order depth, bias, point size, whether the view is parallel
         kPlanes,
@@ -44,6 +43,7 @@ public:
         kNeedsView = 32,
         kVertexOrder = 64, // the draw-order depth of the vertices counts
         kLit = 128,
+        kShiny = 256,
         kSpecularMap = 512, // in the order of their units
         kOpacityMap = 1024,
         kReliefMap = 2048,

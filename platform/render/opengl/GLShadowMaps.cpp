@@ -14,6 +14,8 @@ int GLShadowMaps::Entry::Cell() const {
 }
 
 const GLShadowMaps::Place* GLShadowMaps::Find(const TextureInstance* map) const {
+    if (mIsAlone)
+        return mAlone.map.Get() == map ? &mAlone.place : nullptr;
     const auto found = std::ranges::find(mEntries, map, [](const Entry& entry) { return entry.map.Get(); });
     return found == mEntries.end() ? nullptr : &found->place;
 }
@@ -48,7 +50,25 @@ void GLShadowMaps::Copy(GLDevice& device, const Entry& entry) const {
     }
 }
 
+bool GLShadowMaps::TakeAlone(GLDevice& device, TextureInstance* map) {
+    ASimpleTexture& source = *map->TheTexture();
+    const GLTexture* texture = source.Kind() == kTexture2D ? device.Upload(source) : nullptr;
+    if (!texture)
+        return false;
+    if (mAlone.map.Get() == map)
+        return true;
+    mAlone = {map, {0, 1, 0, source.Width()}};
+    glDeleteTextures(1, &mAloneTexture);
+    glGenTextures(1, &mAloneTexture);
+    glTextureView(mAloneTexture, GL_TEXTURE_2D_ARRAY, texture->mName, FindFormat(source.Format()).storage, 0, 1, 0, 1);
+    GLDevice::ReadsSmoothly(mAloneTexture);
+    return true;
+}
+
 void GLShadowMaps::Take(GLDevice& device, const std::vector<TextureInstance*>& maps) {
+    mIsAlone = maps.size() == 1 && TakeAlone(device, maps.front());
+    if (mIsAlone)
+        return;
     std::vector<Entry> fresh;
     for (TextureInstance* map : maps)
         if (!Find(map))

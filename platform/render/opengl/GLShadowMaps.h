@@ -1,5 +1,5 @@
-// The shadow maps of all lights in one texture, so that however many lights need but one texture unit. Internal to the
-// library; draw thread.
+// The shadow maps of all lights in one texture, so that however many lights need but one texture unit. A single map is
+// read where it is. Internal to the library; draw thread.
 #pragma once
 
 #include "render/device/TextureInstance.h"
@@ -31,7 +31,7 @@ public:
     /// Null when there was no memory for it.
     const Place* Find(const TextureInstance* map) const;
     /// 0 before the first map.
-    GLuint Texture() const { return mTexture; }
+    GLuint Texture() const { return mIsAlone ? mAloneTexture : mTexture; }
 
 private:
     struct Entry {
@@ -43,11 +43,16 @@ private:
     };
     bool Arrange(GLenum storage);
     void Copy(GLDevice& device, const Entry& entry) const;
+    /// False when it can't be read as it is.
+    bool TakeAlone(GLDevice& device, TextureInstance* map);
 
     std::vector<Entry> mEntries;
     std::size_t mMost = 1024; ///< maps that there was memory for
     GLuint mTexture = 0;
     int mSize = 0; ///< edge of a layer
+    Entry mAlone;
+    GLuint mAloneTexture = 0;
+    bool mIsAlone = false; ///< what was taken last
 };
 
 } // namespace VYR::Devices

@@ -58,9 +58,10 @@ ViewFrustum ViewFrustum::OfPicture(const ADrawContext& context, const SBox3& box
 
 double ViewFrustum::PixelSize(const SBox3& box) const {
     const double3 centre = (box.mMin + box.mMax) * 0.5;
-    const double w = Dot(mDepth, double4(centre, 1));
-    const double size = Length(box.mMax - box.mMin) * mPixelsPerUnit;
-    return w > 0 ? size / w : std::numeric_limits<double>::infinity();
+    const double w = Dot(mDepth, double4(centre, 1)), size = Length(box.mMax - box.mMin);
+    // One may stand within it, or it lies behind the eye.
+    const double least = size * Length(double3(mDepth.x, mDepth.y, mDepth.z)) / 8;
+    return w < least && !Meets(box) ? 0 : size * mPixelsPerUnit / std::max(w, least);
 }
 
 double ViewFrustum::MostPixels(const SBox3& box, double size) const {

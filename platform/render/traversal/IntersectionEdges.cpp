@@ -310,38 +310,79 @@ bool CutTriangles(const Triangle& first, const Triangle& second, double3& from, 
     return true;
 }
 
+struct BoxedTriangle {
+    SBox3 Box;
+    const Triangle* Of;
+};
+using BoxedTriangles = std::vector<BoxedTriangle>;
+
+/// Boxes along the longest sides of both: those of long, thin triangles are as thin, however the parts lie.
+std::array<BoxedTriangles, 2> BoxesOf(const std::array<std::vector<const Triangle*>, 2>& parts) {
+    std::array<double3, 2> sides;
+    for (std::size_t part = 0; part < 2; ++part)
+        for (const Triangle* triangle : parts[part])
+            for (std::size_t i = 0; i < 3; ++i) {
+                const double3 side = triangle->Corners[(i + 1) % 3] - triangle->Corners[i];
+                if (Dot(side, side) > Dot(sides[part], sides[part]))
+                    sides[part] = side;
+            }
+    const double3 along = Normalize(sides[0]);
+    double3 aside = Cross(along, Normalize(sides[1]));
+    if (Length(aside) < kRounding)
+        aside = Cross(along, std::abs(along.x) < 0.7 ? double3(1, 0, 0) : double3(0, 1, 0));
+    aside = Normalize(aside);
+    const double3 across = Cross(aside, along);
+
+    std::array<BoxedTriangles, 2> boxed;
+    for (std::size_t part = 0; part < 2; ++part) {
+        boxed[part].reserve(parts[part].size());
+        for (const Triangle* triangle : parts[part]) {
+            const double margin = Length(triangle->Box.mMax - triangle->Box.mMin) * kRounding;
+            const double3 wider(margin, margin, margin);
+            SBox3 box;
+            for (const double3& corner : triangle->Corners) {
+                const double3 place(Dot(along, corner), Dot(across, corner), Dot(aside, corner));
+                box.IncludePoint(place - wider);
+                box.IncludePoint(place + wider);
+            }
+            boxed[part].push_back({box, triangle});
+        }
+    }
+    return boxed;
+}
+
 /// Calls back for each two triangles whose boxes meet. Halving what still meets spares comparing all with all.
 template <class F>
-void ForMeeting(std::span<const Triangle*> some, std::span<const Triangle*> others, const F& found) {
-    const auto keepMeeting = [](std::span<const Triangle*>& triangles, const std::span<const Triangle*>& with) {
+void ForMeeting(std::span<BoxedTriangle> some, std::span<BoxedTriangle> others, const F& found) {
+    const auto keepMeeting = [](std::span<BoxedTriangle>& triangles, const std::span<BoxedTriangle>& with) {
         SBox3 box;
-        for (const Triangle* triangle : with)
-            box.IncludeBox(triangle->Box);
-        const auto rest =
-            std::partition(triangles.begin(), triangles.end(), [&](const Triangle* t) { return Meet(t->Box, box); });
+        for (const BoxedTriangle& triangle : with)
+            box.IncludeBox(triangle.Box);
+        const auto rest = std::partition(triangles.begin(), triangles.end(),
+                                         [&](const BoxedTriangle& triangle) { return Meet(triangle.Box, box); });
         triangles = triangles.first(static_cast<std::size_t>(rest - triangles.begin()));
     };
     keepMeeting(some, others);
     keepMeeting(others, some);
     if (some.size() * others.size() <= 64) {
-        for (const Triangle* a : some)
-            for (const Triangle* b : others)
-                if (Meet(a->Box, b->Box))
-                    found(*a, *b);
+        for (const BoxedTriangle& a : some)
+            for (const BoxedTriangle& b : others)
+                if (Meet(a.Box, b.Box))
+                    found(*a.Of, *b.Of);
         return;
     }
     const bool splitsSome = some.size() > others.size();
-    const std::span<const Triangle*> split = splitsSome ? some : others;
-    SBox3 box;
-    for (const Triangle* triangle : split)
-        box.IncludeBox(triangle->Box);
-    const double3 size = box.mMax - box.mMin;
+    const std::span<BoxedTriangle> split = splitsSome ? some : others;
+    const auto middle = [](const BoxedTriangle& triangle) { return triangle.Box.mMin + triangle.Box.mMax; };
+    SBox3 middles;
+    for (const BoxedTriangle& triangle : split)
+        middles.IncludePoint(middle(triangle));
+    const double3 size = middles.mMax - middles.mMin;
     const int axis = size.x >= size.y && size.x >= size.z ? 0 : size.y >= size.z ? 1 : 2;
     const std::size_t half = split.size() / 2;
-    const auto place = [axis](const Triangle* t) { return t->Box.mMin[axis] + t->Box.mMax[axis]; };
     std::nth_element(split.begin(), split.begin() + static_cast<std::ptrdiff_t>(half), split.end(),
-                     [&](const Triangle* a, const Triangle* b) { return place(a) < place(b); });
-    for (const std::span<const Triangle*> part : {split.first(half), split.subspan(half)})
+                     [&](const BoxedTriangle& a, const BoxedTriangle& b) { return middle(a)[axis] < middle(b)[axis]; });
+    for (const std::span<BoxedTriangle> part : {split.first(half), split.subspan(half)})
         splitsSome ? ForMeeting(part, others, found) : ForMeeting(some, part, found);
 }
 
@@ -358,7 +399,7 @@ void Parts::Cut(Part& first, Part& second) {
                 found.push_back(&triangle);
         return found;
     };
-    std::vector<const Triangle*> ours = within(first, second.Box), theirs = within(second, first.Box);
+    auto [ours, theirs] = BoxesOf({within(first, second.Box), within(second, first.Box)});
     std::vector<double3> lines;
     ForMeeting(ours, theirs, [&](const Triangle& a, const Triangle& b) {
         double3 from, to;

@@ -6,10 +6,10 @@
 #include "render/objects/AutoPtr.h"
 #include "scene/GsGeometry.h"
 
-/// The curve as lines, smooth where it is seen so many pixels large.
-KV_Segment_Set chordsOf(const VYR::Objects::Curve<double>& curve, double pixels);
+/// The curve as lines, or as triangles when it is filled, smooth where it is seen so many pixels large.
+KV_Segment_Set pointsOfCurve(const VYR::Objects::Curve<double>& curve, double pixels);
 /// Where it is seen so small that fewer would gain nothing.
-KV_Segment_Set plainChordsOf(const VYR::Objects::Curve<double>& curve);
+KV_Segment_Set plainPointsOfCurve(const VYR::Objects::Curve<double>& curve);
 
 /// A circle or a disc, kept as a curve: nothing here cuts it into lines. Main thread.
 class GsCircle final : public GsGeometry {
@@ -29,10 +29,10 @@ public:
     void transformBy(const KV_Matrix& matrix) override;
 
     VYR::Objects::Circle<double>& curve() const noexcept { return *m_curve; }
-    /// Chords, for meshes that hold several lines.
-    const KV_Segment_Set& points() const { return m_chords ? m_chords : m_chords = plainChordsOf(*m_curve); }
+    /// For meshes that hold several shapes.
+    const KV_Segment_Set& points() const { return m_points ? m_points : m_points = plainPointsOfCurve(*m_curve); }
 
 private:
     VYR::Objects::AutoPtr<VYR::Objects::Circle<double>> m_curve;
-    mutable KV_Segment_Set m_chords; ///< made when they are first asked for
+    mutable KV_Segment_Set m_points; ///< made when they are first asked for
 };

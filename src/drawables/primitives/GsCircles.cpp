@@ -6,6 +6,7 @@
 #include "drawables/attributes/renderModels.h"
 #include "drawables/primitives/KvPointSets.h"
 #include "host/ZxGeCircArc3d.h"
+#include "render/device/Image.h"
 #include "render/scene/APrimitiveNode.h"
 #include "scene/GsViewState.h"
 
@@ -46,14 +47,31 @@ AutoPtr<CircleArc<double>> newCircularArc(const ZxGePoint3d& centre, const ZxGeP
 
 } // namespace
 
-KV_Segment_Set chordsOf(const VYR::Objects::Curve<double>& curve, double pixels) {
+KV_Segment_Set pointsOfCurve(const VYR::Objects::Curve<double>& curve, double pixels) {
     VYR::Objects::ListOfPoints3D<double> points;
     curve.Tessellate(points, curve.SampleCount(pixels));
     static_assert(sizeof(double3) == sizeof(ZxGePoint3d));
-    return makePolylinePointSet(uint32_t(points.size()), reinterpret_cast<const ZxGePoint3d*>(points.data()));
+    const auto* const places = reinterpret_cast<const ZxGePoint3d*>(points.data());
+    if (!curve.Fillable())
+        return makePolylinePointSet(uint32_t(points.size()), places);
+    std::vector<uint32_t> corners((std::max(points.size(), size_t(2)) - 2) * 3);
+    if (corners.empty() || !VYR::Objects::MeshSupplement::TriangulatePolygon(points.data(), int(points.size()), corners.data()))
+        return {};
+    std::vector<int32_t> strips;
+    for (size_t i = 0; i < corners.size(); i += 3)
+        strips.insert(strips.end(),
+                      {int32_t(corners[i]), int32_t(corners[i + 1]), ~int32_t(corners[i + 2]), int32_t(i / 3)});
+    strips.back() = ~strips.back();
+    KV_Segment_Set disc = makePointSet(uint32_t(points.size()), places, strips);
+    // Front faces are clockwise.
+    const double3 &first = points[corners[0]], way = points[corners[2]] - first, other = points[corners[1]] - first;
+    const double3 normal = Normalize(Cross(way, other));
+    const KV_Point ofAll{float(normal.x), float(normal.y), float(normal.z)};
+    disc.object()->set_segment_normals(1, &ofAll);
+    return disc;
 }
-KV_Segment_Set plainChordsOf(const VYR::Objects::Curve<double>& curve) {
-    return chordsOf(curve, VYR::Graphics::ALineNode<double>::kPlainSize);
+KV_Segment_Set plainPointsOfCurve(const VYR::Objects::Curve<double>& curve) {
+    return pointsOfCurve(curve, VYR::Graphics::ALineNode<double>::kPlainSize);
 }
 
 GsCircle::GsCircle(const ZxGePoint3d& centre, double radius, const ZxGeVector3d& normal, bool filled,
@@ -82,7 +100,7 @@ void GsCircle::transformBy(const KV_Matrix& matrix) {
     const double scaled = (host * ZxGeVector3d(radius, 0, 0)).length();
     m_curve = newCircle(host * toPoint(m_curve->Centre()), std::abs(radius - scaled) < 1e-15 ? radius : scaled,
                         ZxGeVector3d(turned.x, turned.y, turned.z).normal(), m_curve->Fillable());
-    m_chords = {};
+    m_points = {};
     resetInstances();
 }
 
@@ -113,7 +131,7 @@ void GsCircularArc::transformBy(const KV_Matrix& matrix) {
     arc.transformBy(copyKvMatrixToGeMatrix(matrix));
     m_curve = newCircularArc(arc.center(), arc.startPoint(), arc.normal(), m_curve->ArcType(), arc.radius(),
                              arc.startAng(), arc.endAng(), m_curve->Fillable());
-    m_chords = {};
+    m_points = {};
     resetInstances();
 }
 

@@ -26,10 +26,10 @@ public:
     void transformBy(const KV_Matrix& matrix) override;
 
     VYR::Objects::CircleArc<double>& curve() const noexcept { return *m_curve; }
-    /// Chords, for meshes that hold several lines.
-    const KV_Segment_Set& points() const { return m_chords ? m_chords : m_chords = plainChordsOf(*m_curve); }
+    /// For meshes that hold several shapes.
+    const KV_Segment_Set& points() const { return m_points ? m_points : m_points = plainPointsOfCurve(*m_curve); }
 
 private:
     VYR::Objects::AutoPtr<VYR::Objects::CircleArc<double>> m_curve;
-    mutable KV_Segment_Set m_chords; ///< made when they are first asked for
+    mutable KV_Segment_Set m_points; ///< made when they are first asked for
 };

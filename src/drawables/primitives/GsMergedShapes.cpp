@@ -135,10 +135,12 @@ void GsMergedShapes::computeBounds(GsBounds& bounds) const {
 
 GsShapeKind shapeKindOf(const GsGeometry& geometry) {
     const uint32_t type = geometry.drawableType();
-    return type == GsDrawableType::MergedShapes ? static_cast<const GsMergedShapes&>(geometry).kind()
-           : type == GsDrawableType::Tristrip   ? GsShapeKind::kAreas
-           : type == GsDrawableType::Box        ? GsShapeKind::kBodies
-                                                : GsShapeKind::kLines;
+    if (type == GsDrawableType::MergedShapes)
+        return static_cast<const GsMergedShapes&>(geometry).kind();
+    const auto* curve = curveOf(geometry);
+    return type == GsDrawableType::Tristrip || (curve && curve->Fillable()) ? GsShapeKind::kAreas
+           : type == GsDrawableType::Box                                    ? GsShapeKind::kBodies
+                                                                            : GsShapeKind::kLines;
 }
 
 const KV_Segment_Set& pointsOfLines(const GsGeometry& lines) {
@@ -159,16 +161,12 @@ VYR::Objects::Curve<double>* curveOf(const GsGeometry& lines) {
 }
 
 uint32_t segmentCountOf(const GsGeometry& lines) {
-    if (shapeKindOf(lines) == GsShapeKind::kLines)
-        return segmentCountOf(pointsOfLines(lines));
-    uint32_t count = 0;
-    forEachSegment(pointsOfLines(lines)->connectivity(), 2, [&](int32_t) { ++count; });
-    return count;
+    return segmentCountOf(pointsOfLines(lines), shapeKindOf(lines) == GsShapeKind::kLines ? 1 : 2);
 }
 
-uint32_t segmentCountOf(const KV_Segment_Set& points) {
+uint32_t segmentCountOf(const KV_Segment_Set& points, int startVertices) {
     uint32_t count = 0;
-    forEachSegment(points->connectivity(), 1, [&](int32_t) { ++count; });
+    forEachSegment(points->connectivity(), startVertices, [&](int32_t) { ++count; });
     return count;
 }
 
@@ -260,8 +258,8 @@ static bool hasVolume(const GsBounds& box) {
 bool canMergeLines(const GsGeometry& lines) {
     if (lines.drawableType() == GsDrawableType::Box)
         return !(lines.primitiveFlags & GsGeometry::kNeverMerged) && hasVolume(lines.bounds());
-    if (const auto* curve = curveOf(lines))
-        return !(lines.primitiveFlags & GsGeometry::kNeverMerged) && !curve->Fillable();
+    if (curveOf(lines))
+        return !(lines.primitiveFlags & GsGeometry::kNeverMerged) && pointsOfLines(lines);
     constexpr int kMostPoints = 512; // more are worth a mesh of their own
     const KV_Segment_Set* points = pointsOfPlainLines(lines);
     if (!points)
@@ -270,7 +268,8 @@ bool canMergeLines(const GsGeometry& lines) {
 }
 
 bool doDashesRunOn(const GsGeometry& lines) {
-    return (lines.primitiveFlags & GsGeometry::kContinuousLinetype) || curveOf(lines);
+    return (lines.primitiveFlags & GsGeometry::kContinuousLinetype) ||
+           (curveOf(lines) && shapeKindOf(lines) == GsShapeKind::kLines);
 }
 
 bool hasDashes(const GsAttributeState& attributes) {

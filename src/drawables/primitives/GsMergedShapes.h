@@ -106,11 +106,12 @@ private:
 
 /// The points of what can be merged.
 const KV_Segment_Set& pointsOfLines(const GsGeometry& lines);
-/// Whose chords these are; null for what isn't round.
+/// What they are taken from; null for what isn't round.
 VYR::Objects::Curve<double>* curveOf(const GsGeometry& lines);
 /// Lines or triangles.
 uint32_t segmentCountOf(const GsGeometry& lines);
-uint32_t segmentCountOf(const KV_Segment_Set& points);
+/// The same of points alone; a triangle strip has two start vertices.
+uint32_t segmentCountOf(const KV_Segment_Set& points, int startVertices = 1);
 /// Whether lines, a polyline or a linestrip, have nothing but points, so that one mesh can hold them with others.
 bool arePlainLines(const GsGeometry& lines);
 /// Whether lines are few and plain enough to be merged with those of other entities. So are boxes and filled areas: all

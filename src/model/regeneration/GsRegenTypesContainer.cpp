@@ -1,6 +1,7 @@
 #include "model/regeneration/GsRegenTypesContainer.h"
 
 #include "capture/QorWorldDraw.h"
+#include "common/GsDoor.h"
 #include "common/GsGlobals.h"
 #include "common/GsHostQueries.h"
 #include "common/GsMatrixHelpers.h"
@@ -227,7 +228,8 @@ bool GsRegenTypesContainer::regeneratePrimary(GsViewState& view, GsNode& node, Q
     content->setInheritedFlag(inheritedFlag());
     m_primary = content;
     ZxGsHostCallbacks* host = GsGlobals::get().hostCallbacks;
-    if (view.traits().bundle().lessCommon().passSwitch && host && host->wantsDirtyPrimary())
+    if (view.traits().bundle().lessCommon().passSwitch && host &&
+        GsDoor::callHost([=] { return host->wantsDirtyPrimary(); }, false))
         content->markDirty();
     GsAttributeBundle& bundle = view.traits().bundle();
     const bool passSwitch = bundle.lessCommon().passSwitch;

@@ -19,7 +19,7 @@
 #include "render/objects/UString.h"
 #include "rendernodes/GsAttributeContext.h"
 #include "rendernodes/GsFinerBands.h"
-#include "rendernodes/GsFinerLines.h"
+#include "rendernodes/GsFinerCurves.h"
 #include "rendernodes/meshes/GsMeshDescriptor.h"
 #include "rendernodes/meshes/GsMeshTexturing.h"
 #include "rendernodes/meshes/GsRecordedShapes.h"
@@ -367,7 +367,7 @@ AutoPtr<IRenderGeom> getMergedMesh(EffectInstance* effect, GsMergedShapes& lines
         if (made && lines.kind() == GsShapeKind::kBodies)
             made->ClosedSkin(SimpleMesh::Skin::CounterClockwise);
         if (made && recorded->hasCurves())
-            GsFinerLines::attach(*made, recorded);
+            GsFinerCurves::attach(*made, recorded);
         return mesh;
     });
 }

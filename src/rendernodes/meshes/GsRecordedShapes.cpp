@@ -22,9 +22,9 @@ std::shared_ptr<const GsRecordedShapes> GsRecordedShapes::withCorners(std::span<
     for (size_t i = 0; i < m_parts.size(); ++i) {
         const Part& part = m_parts[i];
         const bool isFiner = part.curve && sizes[i] != part.smoothFor;
-        const KV_Segment_Set points = isFiner ? chordsOf(*part.curve, sizes[i]) : part.points;
+        const KV_Segment_Set points = isFiner ? pointsOfCurve(*part.curve, sizes[i]) : part.points;
         const uint32_t end = i + 1 < m_parts.size() ? m_parts[i + 1].firstSegment : m_segmentCount;
-        const uint32_t count = isFiner ? uint32_t(points->point_count()) - 1 : end - part.firstSegment;
+        const uint32_t count = isFiner ? segmentCountOf(points, Corners() - 1) : end - part.firstSegment;
         finer->add(points, count, part.isWhole, part.look, part.curve.Get());
         if (part.curve)
             finer->m_parts.back().smoothFor = sizes[i];

@@ -134,6 +134,10 @@ TEST(Draw, ShadowsOfWhatThePictureDoesNotShowAreAsFineAsTheirMap) {
     const auto sizeOf = [&](const SBox3& box) { return ViewFrustum::OfPicture(*map, box).PixelSize(box); };
     EXPECT_EQ(sizeOf(ahead), picture.PixelSize(ahead));
     EXPECT_NEAR(sizeOf(behind), sizeOf(ahead) / 5, 1e-9);
+
+    // Searches for lines where solids meet also come by what lies behind the eye or around it.
+    EXPECT_EQ(picture.PixelSize(behind), 0);
+    EXPECT_LT(picture.PixelSize({{-5, -8, -5}, {5, 2, 5}}), 2000);
 }
 
 TEST(Draw, CurvesAndTextShowTheirModels) {

@@ -3,14 +3,14 @@
 #include "rendernodes/GsRoundRenderNode.h"
 #include "rendernodes/meshes/GsRecordedShapes.h"
 
-/// Given to the mesh of merged lines with circles and arcs among them: each that is seen large gets as many corners as
+/// Given to the mesh of merged shapes with circles and arcs among them: each that is seen large gets as many corners as
 /// it would have by itself.
-class GsFinerLines final : public GsFinerMeshes {
+class GsFinerCurves final : public GsFinerMeshes {
 public:
     static void attach(VYR::Devices::SimpleMesh& mesh, std::shared_ptr<const GsRecordedShapes> lines);
 
 private:
-    explicit GsFinerLines(std::shared_ptr<const GsRecordedShapes> lines);
+    explicit GsFinerCurves(std::shared_ptr<const GsRecordedShapes> lines);
     VYR::Objects::AutoPtr<VYR::Devices::SimpleMesh> meshFor(VYR::Devices::SimpleMesh& mesh,
                                                             VYR::Devices::SimpleMesh* last,
                                                             const VYR::Devices::ADrawContext& context,

@@ -1,4 +1,4 @@
-#include "rendernodes/GsFinerLines.h"
+#include "rendernodes/GsFinerCurves.h"
 
 #include "render/device/ADrawContext.h"
 #include "render/lines/LineBuffer.h"
@@ -13,7 +13,7 @@ using namespace VYR::Graphics;
 using VYR::Devices::SimpleMesh;
 using VYR::Objects::AutoPtr;
 
-GsFinerLines::GsFinerLines(std::shared_ptr<const GsRecordedShapes> lines) : m_lines(std::move(lines)) {
+GsFinerCurves::GsFinerCurves(std::shared_ptr<const GsRecordedShapes> lines) : m_lines(std::move(lines)) {
     for (const GsRecordedShapes::Part& part : m_lines->parts())
         if (part.curve) {
             const SBox3 box = part.curve->ModelBox();
@@ -21,12 +21,12 @@ GsFinerLines::GsFinerLines(std::shared_ptr<const GsRecordedShapes> lines) : m_li
         }
 }
 
-void GsFinerLines::attach(SimpleMesh& mesh, std::shared_ptr<const GsRecordedShapes> lines) {
-    GsFinerMeshes::attach(mesh, *AutoPtr<GsFinerLines>(new GsFinerLines(std::move(lines))));
+void GsFinerCurves::attach(SimpleMesh& mesh, std::shared_ptr<const GsRecordedShapes> lines) {
+    GsFinerMeshes::attach(mesh, *AutoPtr<GsFinerCurves>(new GsFinerCurves(std::move(lines))));
 }
 
-AutoPtr<SimpleMesh> GsFinerLines::meshFor(SimpleMesh& mesh, SimpleMesh* last, const ADrawContext& context,
-                                          const TraversalState& state) {
+AutoPtr<SimpleMesh> GsFinerCurves::meshFor(SimpleMesh& mesh, SimpleMesh* last, const ADrawContext& context,
+                                           const TraversalState& state) {
     constexpr double kPlain = ALineNode<double>::kPlainSize;
     const AutoPtr<SimpleMesh> shown = last ? last : &mesh;
     Matrix4<double> own;
@@ -44,7 +44,7 @@ AutoPtr<SimpleMesh> GsFinerLines::meshFor(SimpleMesh& mesh, SimpleMesh* last, co
 
     const ViewFrustum view(context, LineStroke::Widest() / 2);
     const std::vector<GsRecordedShapes::Part>& parts = m_lines->parts();
-    const std::vector<GsRecordedShapes::Part>& before = static_cast<const GsFinerLines*>(of(*shown))->m_lines->parts();
+    const std::vector<GsRecordedShapes::Part>& before = static_cast<const GsFinerCurves*>(of(*shown))->m_lines->parts();
     std::vector<double> sizes(parts.size());
     bool isSame = true, isPlain = true;
     for (size_t i = 0; i < parts.size(); ++i) {
