@@ -1,9 +1,10 @@
 // Drawings as people make them: one kind of thing many times over, neighbours in other colours and on other layers.
 // First picture, a moved camera, one edit, a pick and the memory, in place and with threads, beside a plain OpenGL
-// program that draws the same lines and triangles from one buffer each, and beside the same drawing in one colour.
+// program that draws the same lines and triangles from one buffer each, and beside the same drawing in one colour, line
+// weight and linetype.
 // Times are those of work on all cores together: other programs hardly change them.
 //
-//     kinds_bench [kind or "all"] [count] [things to leave out: "threads", "one" (colour)]
+//     kinds_bench [kind or "all"] [count] [things to leave out: "threads", "one" (look)]
 #include "HostWindow.h"
 #include "Measure.h"
 #include "PlainPicture.h"
@@ -29,6 +30,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <malloc.h>
+#include <map>
 #include <numbers>
 #include <string_view>
 
@@ -57,8 +59,19 @@ struct Kind {
     int depth;     ///< of blocks around what is drawn; a block in a block is there twice
     int parts = 1; ///< entities, in the innermost block
     void (*draw)(Pen& pen, const Point& at, int part);
-    enum Look { kPlain, kDashed, kWide, kSolid } look = kPlain;
+    enum Look { kPlain, kDashed, kWide, kMixed, kMixedWide, kSolid } look = kPlain;
+
+    bool showsWeights() const { return look == kWide || look == kMixedWide; }
 };
+
+/// How an entity draws its lines.
+struct LineLook {
+    int weight;
+    std::vector<double> dashes;
+};
+/// The first one has as many strokes as all have on average.
+const LineLook lineLooks[] = {{50, {1, -0.5}}, {18, {}}, {35, {1.5, -0.5, 0, -0.5}}, {25, {0.5, -0.5}}, {70, {}}};
+const LineLook plainLook{50, {}}, dashedLook{0, {1, -0.5}};
 
 void drawStroke(Pen& pen, const Point& at, int part) {
     pen.lines({{at.x + part * 0.3, at.y, 0}, {at.x + part * 0.3, at.y + 4, 0}});
@@ -88,6 +101,8 @@ const Kind kinds[] = {
     {"polylines", 0, 1, drawZigzag},
     {"dashed", 0, 1, drawZigzag, Kind::kDashed},
     {"wide", 0, 1, drawZigzag, Kind::kWide},
+    {"pens", 0, 1, drawZigzag, Kind::kMixed},
+    {"widepens", 0, 1, drawZigzag, Kind::kMixedWide},
     {"circles", 0, 1,
      [](Pen& pen, const Point& at, int) {
          pen.circle({at.x + 4, at.y + 4, 0}, 4, 2 * std::numbers::pi);
@@ -112,6 +127,12 @@ struct Drawing {
         : kind(kind), count(count), across(int(std::ceil(std::sqrt(count)))), inOneColor(inOneColor) {}
     Point place(int i) const { return {i % across * kCell, i / across * kCell, 0}; }
     int colorOf(int i) const { return inOneColor ? 3 : 1 + i % 200; }
+    const LineLook& linesOf(int i) const {
+        const bool areMixed = kind.look == Kind::kMixed || kind.look == Kind::kMixedWide;
+        return areMixed                     ? lineLooks[inOneColor ? 0 : size_t(i) % std::size(lineLooks)]
+               : kind.look == Kind::kDashed ? dashedLook
+                                            : plainLook;
+    }
 
     double width() const { return across * kCell * 1.4; }
     Point target() const { return {across * kCell / 2, across * kCell / 2, 0}; }
@@ -142,10 +163,12 @@ struct PlainPen final : Pen {
     std::vector<Vertex> vertices;
     std::vector<uint32_t> lineEnds, corners;
     uint32_t color = 0;
-    Kind::Look look;
+    const LineLook* look = &plainLook;
+    bool areWide;
     double pixel = 1;
 
-    explicit PlainPen(const Drawing& drawing) : look(drawing.kind.look), pixel(drawing.width() / HostWindow::kWidth) {
+    explicit PlainPen(const Drawing& drawing)
+        : areWide(drawing.kind.showsWeights()), pixel(drawing.width() / HostWindow::kWidth) {
         VYR::Text::TextStyle style;
         style.FontName = L"DejaVu Sans";
         style.Height = VYR::Text::TextUtilities::CapHeightToHeight(style, float(kText));
@@ -158,20 +181,27 @@ struct PlainPen final : Pen {
         return uint32_t(vertices.size() - 1);
     }
     void segment(const Point& from, const Point& to) {
-        const ZxGeVector3d along = to - from;
-        const double length = along.length();
-        if (look == Kind::kWide) {
-            const ZxGeVector3d aside = ZxGeVector3d(-along.y, along.x, 0) * (pixel / length);
+        const double length = (to - from).length();
+        const ZxGeVector3d along = (to - from) * (1 / length);
+        if (look->dashes.empty())
+            return stroke(from, to);
+        for (double at = 0; at < length;)
+            for (const double dash : look->dashes) {
+                if (dash >= 0 && at < length)
+                    stroke(from + along * at, from + along * std::min(at + std::max(dash, pixel), length));
+                at += std::abs(dash);
+            }
+    }
+    void stroke(const Point& from, const Point& to) {
+        if (areWide && look->weight > 25) {
+            const ZxGeVector3d aside = ZxGeVector3d(from.y - to.y, to.x - from.x, 0) * (pixel / (to - from).length());
             const uint32_t first = add(from + aside);
             add(from - aside), add(to - aside), add(to + aside);
             for (const uint32_t corner : {0, 1, 2, 0, 2, 3})
                 corners.push_back(first + corner);
         } else {
-            const double period = look == Kind::kDashed ? 1.5 : 2 * length, dash = look == Kind::kDashed ? 1 : length;
-            for (double at = 0; at < length; at += period) {
-                lineEnds.push_back(add(from + along * (at / length)));
-                lineEnds.push_back(add(from + along * (std::min(at + dash, length) / length)));
-            }
+            lineEnds.push_back(add(from));
+            lineEnds.push_back(add(to));
         }
     }
     void lines(std::initializer_list<Point> points) override {
@@ -276,6 +306,7 @@ Result runPlain(const Drawing& drawing) {
         PlainPen pen(drawing);
         for (int i = 0; i < drawing.count; ++i) {
             pen.color = 0xFF000000 | ZxCmEntityColor::palette[drawing.colorOf(i)];
+            pen.look = &drawing.linesOf(i);
             drawContent(pen, drawing.kind, drawing.place(i), drawing.kind.depth);
         }
         lineEnds = GLsizei(pen.lineEnds.size()), corners = GLsizei(pen.corners.size());
@@ -378,11 +409,21 @@ ZxDbBlockTableRecord* addBlocks(ZxDbDatabase& db, const Kind& kind) {
 }
 
 std::vector<ZxDbObjectId> addEntities(ZxDbDatabase& db, const Drawing& drawing) {
-    std::array<ZxDbObjectId, 7> layers;
+    std::array<ZxDbObjectId, 20> layers;
     for (size_t i = 0; i < layers.size(); ++i)
         layers[i] = db.addLayer((L"Layer " + std::to_wstring(i)).c_str(), ZxCmEntityColor(0xC3000001 + uint32_t(i)))
                         ->objectId();
-    const ZxDbObjectId dashes = db.addLinetype(L"Dashed", {1, -0.5})->objectId();
+    std::map<const LineLook*, ZxDbObjectId> linetypes;
+    const auto linetypeOf = [&](const LineLook& look) {
+        ZxDbObjectId& id = linetypes[&look];
+        if (id.isNull()) {
+            ZxDbLinetypeTableRecord* linetype = db.addLinetype((L"Dashes " + std::to_wstring(look.weight)).c_str(), {});
+            for (const double dash : look.dashes)
+                linetype->addDash(dash);
+            id = linetype->objectId();
+        }
+        return id;
+    };
     ZxDbBlockTableRecord* block = addBlocks(db, drawing.kind);
     std::vector<ZxDbObjectId> ids;
     ids.reserve(size_t(drawing.count));
@@ -390,10 +431,11 @@ std::vector<ZxDbObjectId> addEntities(ZxDbDatabase& db, const Drawing& drawing) 
         const Point place = drawing.place(i);
         const auto add = [&](auto entity) {
             entity->setColor(ZxCmEntityColor(0xC3000000 | uint32_t(drawing.colorOf(i))));
-            if (drawing.kind.look == Kind::kDashed)
-                entity->setLinetypeId(dashes);
-            if (drawing.kind.look == Kind::kWide)
-                entity->setLineWeight(50);
+            const LineLook& look = drawing.linesOf(i);
+            if (!look.dashes.empty())
+                entity->setLinetypeId(linetypeOf(look));
+            if (look.weight > 0)
+                entity->setLineWeight(look.weight);
             const ZxDbObjectId layer = layers[drawing.inOneColor ? 0 : size_t(i) % layers.size()];
             ids.push_back(db.addEntity(std::move(entity), layer)->objectId());
         };
@@ -460,7 +502,7 @@ Result runSystem(const Drawing& drawing, bool isThreaded, Sun sun = Sun::kNone) 
     };
     if (isSolid)
         host.view->setVisualStyle(ZxGiVisualStyle(ZxGiVisualStyle::kRendered));
-    GetQorInternalServicesInstance()->setLineWeightDisplay(host.device, drawing.kind.look == Kind::kWide);
+    GetQorInternalServicesInstance()->setLineWeightDisplay(host.device, drawing.kind.showsWeights());
     lookAt(0);
     const std::vector<ZxDbObjectId> ids = addEntities(host.db, drawing);
     if (sun != Sun::kNone)
@@ -553,6 +595,6 @@ int main(int argc, char** argv) {
                 print("threaded (system)", run([](const Drawing& drawing) { return runSystem(drawing, true); }, false),
                       mixed);
             if (!isLeftOut("one"))
-                print("one colour (system)", run(inPlace, true), mixed);
+                print("one look (system)", run(inPlace, true), mixed);
         }
 }

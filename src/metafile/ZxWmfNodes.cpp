@@ -104,23 +104,30 @@ std::vector<Coat> coatsOf(const WmfNode& node, const VYR::Devices::RenderItem& i
     return {{node.colour, {}}};
 }
 
-int penWidth(double pixels, const WmfNode& node) {
+int toPaper(double pixels, const WmfNode& node) {
     return int(std::clamp(pixels * node.parameters.lineWeightScale, 0.0, 2147483647.0));
 }
 
 /// Lines without a width of their own have at most one pixel; finer ones exist.
-int thinPenWidth(const WmfNode& node) {
+int penWidth(float pixels, const WmfNode& node) {
+    if (pixels > 1)
+        return toPaper(pixels, node);
     auto* style = node.node.Style();
     VYR::Devices::InParameter* input = style ? style->Input(StyleParameters::LineStroke) : nullptr;
     const auto* stroke = input ? dynamic_cast<LineStroke*>(input->AsCountedObject()) : nullptr;
-    return stroke ? penWidth(std::min(stroke->LineWeight(), 1.0), node) : 0;
+    return stroke ? toPaper(std::min(stroke->LineWeight(), 1.0), node) : 0;
 }
 
-/// In the order of their segments, with the colours that their vertices have.
+/// In the order of their segments, with the colours and the numbers of pens that their vertices have.
 void paintMeshLines(const MeshReader& mesh, int type, const WmfProjection& projection, std::span<const float4> colors,
-                    const WmfNode& node, WmfPage& page) {
+                    std::span<const float4> pens, std::span<const float> widths, const WmfNode& node, WmfPage& page) {
     windows::DeviceContext::State& state = page.context().state;
     mesh.Segments(type, [&](uint32_t, uint32_t first, uint32_t second) {
+        if (!pens.empty())
+            if (const int own = penWidth(widths[size_t(pens[first].x)], node); own != state.penWidth) {
+                page.flushBatch();
+                state.penWidth = own;
+            }
         if (!colors.empty())
             if (const uint32_t own = node.onPaper(toGdi(colors[first])); own != state.penColor) {
                 page.flushBatch();
@@ -282,9 +289,13 @@ static void paintItem(const WmfNode& node, const VYR::Devices::RenderItem& item,
         if (type == kPointList) {
             paintMeshPoints(reader, projection, page);
         } else {
-            const float width = WideLines::WidthOf(item.RenderGeometry());
-            state.penWidth = width > 0 ? penWidth(width, node) : thinPenWidth(node);
-            paintMeshLines(reader, type, projection, vertexColorsOf(coat, mesh), node, page);
+            const auto* wide = InterfaceOf<WideLines>(item.RenderGeometry());
+            const std::span<const float> widths = wide ? std::span(wide->Pen().Widths()) : std::span<const float>();
+            std::vector<float4> pens;
+            if (!widths.empty())
+                pens = VYR::Devices::ReadVertexField(mesh.VertexBuffer(), kPenUsage);
+            state.penWidth = penWidth(WideLines::WidthOf(item.RenderGeometry()), node);
+            paintMeshLines(reader, type, projection, vertexColorsOf(coat, mesh), pens, widths, node, page);
         }
     }
 }

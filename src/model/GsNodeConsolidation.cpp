@@ -83,8 +83,7 @@ bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view, bool ar
     if (!isFirst) {
         const GsStdGenericNode& first = *run.entities.front();
         if (!first.isValid() || !first.children() || looksOf(first) != looksOf(node) ||
-            !fitTogether(linesOf(first), shape, node.boundsOfResults()) ||
-            (doDashesRunOn(linesOf(first)) != doDashesRunOn(shape) && hasDashes(view.traits().top())))
+            !fitTogether(linesOf(first), shape, node.boundsOfResults()))
             return false;
     }
     bool isWide = run.isWide;
@@ -93,7 +92,7 @@ bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view, bool ar
         if (look.kind == GsShapeLooks::kAlone || (!isFirst && look.kind != run.kind))
             return false;
         run.kind = look.kind;
-        isWide = isWide || look.isWide;
+        isWide = isWide || look.look.pen.width > 0;
     }
     const GsBounds box = node.boundsOfResults();
     if (!canComeEarly(run, box, isWide))

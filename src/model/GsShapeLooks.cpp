@@ -19,12 +19,22 @@ bool isShown(const GsAttributeBundle& bundle) {
            !(layer && layer->hasFlag(GsLayerNode::kFiltered));
 }
 
-/// What a mesh can show in many colours, and hide in part; and what only dashes follow, which the state tells.
+/// What a mesh can show in many colours and with many pens, and hide in part.
 bool mayDiffer(const GsDrawable& attribute) {
-    const uint32_t type = attribute.drawableType();
-    return type == GsDrawableType::ColorAttribute || type == GsDrawableType::Transparency ||
-           type == GsDrawableType::LayerNode || type == GsDrawableType::ClosedLoop ||
-           type == GsDrawableType::LinetypeGeneration || type == GsDrawableType::ElaborateLinetypeWithVYR;
+    switch (attribute.drawableType()) {
+    case GsDrawableType::ColorAttribute:
+    case GsDrawableType::Transparency:
+    case GsDrawableType::LayerNode:
+    case GsDrawableType::LineWeight:
+    case GsDrawableType::LinetypeNode:
+    case GsDrawableType::LinetypeScale:
+    case GsDrawableType::ClosedLoop:
+    case GsDrawableType::LinetypeGeneration:
+    case GsDrawableType::ElaborateLinetypeWithVYR:
+        return true;
+    default:
+        return false;
+    }
 }
 
 /// Whether entities say the same about the rest: what they take from elsewhere may differ in the next place.
@@ -58,18 +68,17 @@ bool isRestEqual(const GsAttributeState& a, const GsAttributeState& b) {
     common.transparency = other.transparency;
     common.byLayerColor = other.byLayerColor;
     common.byLayerTransparency = other.byLayerTransparency;
+    common.lineWeight = other.lineWeight;
     common.byLayerLineWeight = other.byLayerLineWeight;
+    common.linetypeScale = other.linetypeScale;
     common.layer = other.layer;
     common.layerId = other.layerId;
     common.layerState = other.layerState;
     common.layerLocked = other.layerLocked;
     common.entityLocked = other.entityLocked;
-    const bool areDashesAlike =
-        !hasDashes(a) || (a.linetypeGeneration == b.linetypeGeneration && a.closedLoop == b.closedLoop &&
-                          common.elaborateLinetype == other.elaborateLinetype);
     common.elaborateLinetype = other.elaborateLinetype;
-    return a.linetypeNode == b.linetypeNode && areDashesAlike && common == other &&
-           isSame(a.bundle.lessCommon(), b.bundle.lessCommon()) && isSame(a.bundle.uncommon(), b.bundle.uncommon());
+    return common == other && isSame(a.bundle.lessCommon(), b.bundle.lessCommon()) &&
+           isSame(a.bundle.uncommon(), b.bundle.uncommon());
 }
 
 } // namespace
@@ -96,8 +105,8 @@ const GsShapeLooks::Look& GsShapeLooks::add(GsAttributeContainer* attributes, Gs
         look.effect = acquireSharedFaceEffect(nodeBuilderContext(view), context, m_shapes, kVertexColors);
     } else {
         look.look.color = packColor(lineColor(context), float(bundle.common().transparency.value.alpha()) / 255);
-        look.isWide = context.lineWeightPixels() > 1;
-        look.isPlain = !context.hasEdgeModifiers();
+        look.look.pen = context.linePen();
+        look.isPlain = !context.hasEdgeModifiers() && !context.hasLinePattern();
     }
     look.look.isShown = isShown(bundle);
     look.kind = m_shapes != GsShapeKind::kLines && !look.effect ? kAlone : kindOf(look);

@@ -581,7 +581,7 @@ void GsStdGenericNode::replayResults(GsViewState& view) {
 
 void GsStdGenericNode::drawWorldChildren(GsViewState& view, bool areHeldBack) {
     GsPtr<GsMergedShapes> lines(mergedShapes());
-    if (lines && (hasOwnDashes(view) || lines->areUnlikeWith(view.traits().top()) || !findLooks(*lines, view))) {
+    if (lines && (hasOwnDashes(view) || !findLooks(*lines, view))) {
         for (const GsPtr<GsMergedShapes>& shapes : lines->allTogether())
             for (const GsMergedShapes::Part& part : shapes->parts())
                 if (auto* entity = static_cast<GsStdGenericNode*>(part.entity)) {
@@ -622,7 +622,8 @@ bool GsStdGenericNode::findLooks(GsMergedShapes& lines, GsViewState& view) {
             look = &known.add(attributes.get(), view);
         }
         first = first ? first : look;
-        if (look->kind != first->kind || look->kind == GsShapeLooks::kAlone || (look->isWide && lines.isAmongOthers()))
+        if (look->kind != first->kind || look->kind == GsShapeLooks::kAlone ||
+            (look->look.pen.width > 0 && lines.isAmongOthers()))
             break;
         shown = shown || !look->look.isShown ? shown : look;
         looks.push_back(look->look);

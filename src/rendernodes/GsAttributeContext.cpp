@@ -334,6 +334,22 @@ float GsAttributeContext::lineWeightPixels() const {
     return weight.weight > 1 ? float(weight.weight) : 0.0f;
 }
 
+GsLinePen GsAttributeContext::linePen() const {
+    GsLinePen pen;
+    if (!layerLinetypeFlag()) {
+        pen.linetype = linetypeNode();
+        pen.dashes = pen.linetype->dashesKey();
+        pen.scale = linetypeScale();
+        pen.runsOn = bundleFlagA();
+        pen.isLoop = bundleFlagB();
+    }
+    if (hasLineWeight() && lineWeightPixels() > 1) {
+        pen.width = lineWeightPixels();
+        pen.weight = lineWeight().companion == kPixelWeight ? 0 : lineWeight().weight;
+    }
+    return pen;
+}
+
 // Plot style
 
 const GsPlotStyleAttributes* GsAttributeContext::plotStyle() const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "drawables/primitives/GsLinePen.h"
 #include "render/geometry/Matrix4.h"
 #include "rendernodes/styles/GsLinePatterns.h"
 #include "scene/state/GsAttributeBundle.h"
@@ -9,6 +10,7 @@
 #include "worlds/GsLayerColorContext.h"
 
 #include <string>
+#include <vector>
 
 struct GsClipSet;
 class GsDeviceState;
@@ -147,6 +149,11 @@ public:
     /// The companion 1 says that the weight is in pixels.
     GsLineWeightValue lineWeight() const;
     bool hasLineWeight() const;
+    /// In force. Lines that are thin anyway have the same, whatever their weight.
+    GsLinePen linePen() const;
+    /// What the node draws its lines with, when they differ; else empty.
+    const std::vector<GsLinePen>& pens() const { return m_pens; }
+    void setPens(const std::vector<GsLinePen>& pens) { m_pens = pens; }
 
     // Plot style
     bool hasPlotStyle() const { return plotStyle() != nullptr; }
@@ -288,5 +295,6 @@ private:
     bool m_isFollowed = false; ///< the colour being asked for follows layer and view
     GsColorMix m_mix;
     Areas m_areas = kFaces;
+    std::vector<GsLinePen> m_pens;
     VYR::Objects::Matrix4<double> m_worldMatrix;
 };

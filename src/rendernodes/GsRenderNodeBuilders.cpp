@@ -197,6 +197,7 @@ void GsMergedShapes::buildRenderNode(GsViewState& view, GsInstance& instance, ui
     const GsLinetypeGenerationGuard generation(view, (primitiveFlags & kContinuousLinetype) ||
                                                          view.traits().top().linetypeGeneration.value);
     GsAttributeContext context(view);
+    context.setPens(m_pens);
     buildLines(instance, context, *this, staleMask, Switches::kPolyline, createMergedLinesNode);
 }
 

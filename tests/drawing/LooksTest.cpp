@@ -190,6 +190,27 @@ TEST_P(Looks, facesThatStandOnOthersMeetThemInALine) {
     }
 }
 
+/// Also round ones in a plane that is seen from its side, where half a pixel is a long way down.
+TEST_P(Looks, edgesBehindFacesStayHidden) {
+    ZxGiVisualStyle style(8);
+    style.setTrait(Style::kEdges, Style::kFacetEdges);
+    style.setTrait(Style::kCreaseAngle, 20.0);
+    style.setTrait(Style::kEdgeModifiers, Style::kOwnEdgeColor);
+    style.setTrait(Style::kEdgeColor, ZxCmColor(0, 0, 255));
+    view->setVisualStyle(style);
+    add({}, trueColor(kRed), [](auto&, auto& geometry) {
+        geometry.box({10, 10, 9}, {80, 0, 0}, {0, 80, 0}, {0, 0, 2});
+    });
+    draw();
+    const int before = count(kBlue);
+    for (int i = 0; i < 8; ++i)
+        add({}, trueColor(kRed), [i](auto&, auto& geometry) {
+            geometry.cone({25.0 + 7 * i, 20 + 5.13 * i, 0}, {0, 20, 1.2}, 8);
+        });
+    draw();
+    EXPECT_EQ(count(kBlue), before);
+}
+
 TEST_P(Looks, edgesTakeTheWeightOfLines) {
     ZxGiVisualStyle style(8);
     style.setTrait(Style::kEdges, Style::kFacetEdges);

@@ -47,6 +47,15 @@ const std::vector<Dress>& dresses() {
         {"by block", byBlock},
         {"of its own color",
          [](ZxDbEntity& entity, const Surroundings&) { entity.setColor(ZxCmEntityColor(0xC3000002)); }},
+        {"bold", [](ZxDbEntity& entity, const Surroundings&) { entity.setLineWeight(60); }},
+        {"fine", [](ZxDbEntity& entity, const Surroundings&) { entity.setLineWeight(5); }},
+        {"dashed", [](ZxDbEntity& entity, const Surroundings& with) { entity.setLinetypeId(with.dashes); }},
+        {"of short dashes, bold",
+         [](ZxDbEntity& entity, const Surroundings& with) {
+             entity.setLinetypeId(with.dashes);
+             entity.setLinetypeScale(0.5);
+             entity.setLineWeight(40);
+         }},
         {"nesting", plain, kUsesNesting},
         {"nesting by block", byBlock, kUsesNesting},
         {"hidden", plain, kInvisible},

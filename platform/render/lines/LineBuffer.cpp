@@ -9,6 +9,7 @@
 #include "render/device/BufferBuilders.h"
 #include "render/effects/IRenderEffect.h"
 #include "render/geometry/Matrix4.h"
+#include "render/lines/WideLines.h"
 #include "render/meshes/MeshMaker.h"
 #include "render/meshes/MeshReader.h"
 #include "render/meshes/SimpleMesh.h"
@@ -73,7 +74,13 @@ AutoPtr<LineBuffer> StylizedLineItem<T>::GenerateLineBuffer() {
     AutoPtr<LineBuffer> lines = new LineBuffer;
     const AVertexFormat* format = mesh->VertexBuffer()->SubBuffer(0)->VertexFormat();
     const VertexField* colour = format && format->Field(0) ? format->Field(kColourUsage) : nullptr;
+    const VertexField* pen = format ? format->Field(kPenUsage) : nullptr;
+    const auto penOf = [&](std::uint32_t vertex) {
+        return pen ? static_cast<std::uint32_t>(std::bit_cast<float>(reader.Words(vertex)[pen->Offset])) : 0;
+    };
     const auto add = [&](std::uint32_t vertex, bool isFirst) {
+        if (pen)
+            lines->Pen(penOf(vertex));
         if (colour && colour->Type == kColourWord)
             lines->Colour(reader.Words(vertex)[colour->Offset]);
         const double3 place(reader.Position(vertex));
@@ -92,7 +99,7 @@ AutoPtr<LineBuffer> StylizedLineItem<T>::GenerateLineBuffer() {
     reader.Segments(type, [&](std::uint32_t number, std::uint32_t a, std::uint32_t b) {
         for (; thing + 1 < items.size() && number >= items[thing + 1].first; last = ~0u)
             lines->Thing(++thing);
-        if (last == ~0u || (a != last && !(reader.Position(a) == reader.Position(last))))
+        if (last == ~0u || (a != last && (!(reader.Position(a) == reader.Position(last)) || penOf(a) != penOf(last))))
             add(a, true);
         add(b, false);
         last = b;
@@ -171,11 +178,15 @@ AutoPtr<LineBufferWrapper> WrapLine(Devices::IRenderItem* item) {
     return new LineBufferWrapper(source.Get(), new LineStroke);
 }
 
-AutoPtr<SimpleMesh> MakeLineMesh(AVirtualDevice* device, const LineBuffer& lines,
+AutoPtr<SimpleMesh> MakeLineMesh(AVirtualDevice* device, const LineBuffer& lines, bool havePens,
                                  const std::function<double(const double3&)>& pictures) {
     const bool areColoured = lines.AreColoured();
-    VertexBufferBuilder vertices(
-        0, FormatOf(device, kPosition | (areColoured ? kColorWord : 0u) | (pictures ? kTexCoord1 : 0u)).Get());
+    havePens = havePens && lines.HavePens();
+    AutoPtr<AVertexFormat> format =
+        FormatOf(device, kPosition | (areColoured ? kColorWord : 0u) | (pictures ? kTexCoord1 : 0u));
+    if (havePens)
+        format = WithPens(*format);
+    VertexBufferBuilder vertices(0, format.Get());
     IndexBufferBuilder segments;
     std::vector<SimpleMesh::Item> items;
     SBox3 box, own;
@@ -205,6 +216,10 @@ AutoPtr<SimpleMesh> MakeLineMesh(AVirtualDevice* device, const LineBuffer& lines
                 along += i > 0 ? pictures(points[i] - points[i - 1]) : 0;
                 const float pair[] = {static_cast<float>(along), 0};
                 vertices.AddFloats(pair, 2);
+            }
+            if (havePens) {
+                const auto pen = static_cast<float>(lines.PenOf(c));
+                vertices.AddFloats(&pen, 1);
             }
             if (i > 0 || points.size() == 1) // one alone is a dot
                 segments.AddLine(i > 0 ? count - 1 : count, count);

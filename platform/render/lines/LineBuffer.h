@@ -19,7 +19,7 @@ class LineBuffer : public ARefCounted {
     LineBuffer() = default;
     /// Opens a contour.
     void MoveTo(const double3& point) {
-        mStarts.push_back({mPoints.size(), mThing});
+        mStarts.push_back({mPoints.size(), mThing, mPen});
         Add(point);
     }
     void LineTo(const double3& point) {
@@ -49,9 +49,19 @@ class LineBuffer : public ARefCounted {
     void Thing(std::uint32_t number) { mThing = number; }
     std::uint32_t ThingOf(int contour) const { return mStarts[static_cast<std::size_t>(contour)].thing; }
 
-    /// What comes next is a part of the same thing as that contour, and has its first colour.
+    /// Number of the pen that draws the contours to come. Without any all have the same.
+    void Pen(std::uint32_t number) {
+        mPen = number;
+        mHavePens = true;
+    }
+    bool HavePens() const { return mHavePens; }
+    std::uint32_t PenOf(int contour) const { return mStarts[static_cast<std::size_t>(contour)].pen; }
+
+    /// What comes next is a part of the same thing as that contour, and has its pen and its first colour.
     void Follow(const LineBuffer& other, int contour) {
         mThing = other.ThingOf(contour);
+        if (other.mHavePens)
+            Pen(other.PenOf(contour));
         if (other.mAreColoured)
             Colour(other.Colours(contour)[0]);
     }
@@ -59,7 +69,7 @@ class LineBuffer : public ARefCounted {
 private:
     struct Start {
         std::size_t point;
-        std::uint32_t thing;
+        std::uint32_t thing, pen;
     };
     void Add(const double3& point) {
         mPoints.push_back(point);
@@ -74,8 +84,8 @@ private:
     std::vector<double3> mPoints;
     std::vector<std::uint32_t> mColours;
     std::vector<Start> mStarts; ///< of the contours
-    std::uint32_t mColour = 0, mThing = 0;
-    bool mAreColoured = false;
+    std::uint32_t mColour = 0, mThing = 0, mPen = 0;
+    bool mAreColoured = false, mHavePens = false;
 };
 
 /// Pen of a line. Strokes are replaced on a line, never changed in place.
@@ -89,6 +99,14 @@ class LineStroke : public ARefCounted {
     double LineWeight() const { return mWeight; }
     void LineWeight(double pixels);
     void DeviceWidth(double pixels) { LineWeight(pixels), mDeviceUnits = true; }
+    /// Of lines with pens of their own: the width of each, by its number. The weight is that of the widest.
+    const std::vector<float>& Widths() const { return mWidths; }
+    void Widths(std::vector<float> pixels) { mWidths = std::move(pixels); }
+    /// How far such lines are seen to both sides of where they lie, in pixels. Thin ones show there alone.
+    float Reach(std::uint32_t pen) const {
+        const float width = mWidths.empty() ? static_cast<float>(mWeight) : mWidths[pen];
+        return width > 1 ? width / 2 : 0;
+    }
     /// Of all pens so far, in pixels: lines may show so far (by half of it) from where they lie.
     static float Widest();
     /// Pens that are made only while lines are drawn are announced: who lies farther out isn't drawn.
@@ -110,6 +128,7 @@ class LineStroke : public ARefCounted {
 private:
     std::uint32_t mColor = 0;
     double mWeight = 0;
+    std::vector<float> mWidths;
     int mCap = 1, mJoin = 2;
     float mMiterLimit = 5;
     bool mDeviceUnits = true;
@@ -165,8 +184,8 @@ public:
 AutoPtr<LineBufferWrapper> WrapLine(Devices::IRenderItem*);
 
 /// A list of the lines; null without any. The device may be null. A picture lies along them as often as the function
-/// says of each way, which holds the first numbers of the texture pairs.
-AutoPtr<SimpleMesh> MakeLineMesh(AVirtualDevice*, const LineBuffer&,
+/// says of each way, which holds the first numbers of the texture pairs. The numbers of pens may be left out.
+AutoPtr<SimpleMesh> MakeLineMesh(AVirtualDevice*, const LineBuffer&, bool havePens,
                                  const std::function<double(const double3&)>& pictures = nullptr);
 
 extern template class StylizedLineItem<float>;

@@ -39,6 +39,13 @@ private:
     bool mScreen;
 };
 
+/// Those of lines with pens of their own, by the numbers of these. Null: lines without gaps.
+class LineStyles : public ARefCounted {
+    VYR_INTERFACE(LineStyles, ARefCounted, L"LineStyles")
+    explicit LineStyles(std::vector<AutoPtr<LineStyle>> all) : All(std::move(all)) {}
+    const std::vector<AutoPtr<LineStyle>> All;
+};
+
 class LineStyleCache {
 public:
     LineStyleCache();

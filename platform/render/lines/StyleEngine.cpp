@@ -60,14 +60,18 @@ AutoPtr<Devices::IRenderItem> StyleEngine::Stylise(LineBufferWrapper* line, Shar
     item->EffectInst(line->EffectInst());
     item->WorldMatrix(world);
     IRenderGeom* const drawn = item->RenderGeometry();
+    LineStroke* const pen = line->Stroke() && line->Stroke()->LineWeight() > 1 ? line->Stroke() : nullptr;
     AutoPtr<SimpleMesh> lines = line->IsPlain() ? dynamic_cast<SimpleMesh*>(drawn) : nullptr;
     if (!lines) {
-        lines = line->Lines() ? MakeLineMesh(DeviceOf(line->EffectInst()), *line->Lines()) : nullptr;
+        const bool havePens = pen && !pen->Widths().empty();
+        lines = line->Lines() ? MakeLineMesh(DeviceOf(line->EffectInst()), *line->Lines(), havePens) : nullptr;
         if (!lines)
             return nullptr;
+        if (const auto* source = dynamic_cast<SimpleMesh*>(drawn); source && !source->ModelBox())
+            lines->ModelBox(nullptr); // edges of a body
         lines->PickedAs(drawn);
     }
-    if (LineStroke* pen = line->Stroke(); pen && pen->LineWeight() > 1) {
+    if (pen) {
         lines = new WideLines(*lines, *pen);
         lines->PickedAs(drawn);
     }

@@ -12,6 +12,8 @@ class StyleGraphContext {
 public:
     /// Line width in pixels, from preprocessor to stroke override.
     double Width = 0;
+    /// Of lines with pens of their own: that of each, by its number.
+    std::vector<float> Widths;
     ADrawContext* Context = nullptr;
     TraversalState* State = nullptr;
     AttributeLODList* StyleLODs = nullptr;

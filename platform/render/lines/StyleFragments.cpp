@@ -170,6 +170,9 @@ public:
             AutoPtr<SimpleMesh> mesh = maker.Make(device, kLineList, double3());
             if (!mesh)
                 continue;
+            // Those of bodies lie in the planes of two faces, and take their depth from neither.
+            if (const auto* faces = dynamic_cast<SimpleMesh*>(whole); faces && !faces->Plane())
+                mesh->ModelBox(nullptr);
             EdgeTriangles::Attach(*mesh, std::move(lines.Triangles), color);
             AutoPtr<IRenderGeom> left = mesh.Get();
             for (auto cut = cuts.rbegin(); cut != cuts.rend() && left; ++cut)
@@ -205,23 +208,31 @@ public:
     }
 };
 
-/// Lays a pattern along lines.
+/// By the numbers of the lines' pens, or one for all.
+using Patterns = std::span<const AutoPtr<LineStyle>>;
+bool IsPattern(const LineStyle* style) { return style && !style->Marks().empty() && style->Period() > 0; }
+
+/// Lays patterns along lines.
 class Dashes {
 public:
-    Dashes(const LineStyle& style, const PixelSpace& space) : mStyle(style), mSpace(space) {}
+    Dashes(Patterns patterns, const PixelSpace& space) : mPatterns(patterns), mSpace(space) {}
 
-    /// Null when the pattern leaves the lines as they are. The distance is how far behind the pattern's start the lines
-    /// begin.
+    /// Null when they leave the lines as they are. The distance is how far behind the pattern's start the lines begin.
     AutoPtr<LineBuffer> Lay(const LineBuffer& lines, double distance) {
-        const double period = mStyle.Period();
-        if (mStyle.Marks().empty() || !(period > 0))
+        if (std::ranges::none_of(mPatterns, [](const auto& style) { return IsPattern(style.Get()); }))
             return nullptr;
         mOut = new LineBuffer;
         for (int c = 0; c <= lines.CurrentContour(); ++c) {
             const std::span<const double3> points = lines.Contour(c);
             mColours = lines.Colours(c);
             mOut->Follow(lines, c);
-            if (mStyle.WrapMode() != WrapWorldFit) {
+            mStyle = mPatterns[mPatterns.size() == 1 ? 0 : lines.PenOf(c)].Get();
+            if (!IsPattern(mStyle)) {
+                Copy(points);
+                continue;
+            }
+            const double period = mStyle->Period();
+            if (mStyle->WrapMode() != WrapWorldFit) {
                 LayAlong(points, period, distance);
                 continue;
             }
@@ -236,7 +247,7 @@ public:
 
 private:
     /// In units of the pattern: pixels, or those of the points.
-    double Measure(const double3& way) const { return mStyle.IsScreen() ? mSpace.Length(way) : Length(way); }
+    double Measure(const double3& way) const { return mStyle->IsScreen() ? mSpace.Length(way) : Length(way); }
     void LayAlong(std::span<const double3> points, double period, double distance) {
         mPoints = points;
         mLengths.assign(1, 0);
@@ -253,7 +264,7 @@ private:
             distance += distance < 0 ? period : 0;
         }
         for (double start = -distance; start < length; start += period)
-            for (const LineStyle::Mark& mark : mStyle.Marks())
+            for (const LineStyle::Mark& mark : mStyle->Marks())
                 Put(mark, start, length);
     }
     void Copy(std::span<const double3> points) {
@@ -328,8 +339,9 @@ private:
         }
     }
 
-    const LineStyle& mStyle;
+    const Patterns mPatterns;
     const PixelSpace& mSpace;
+    const LineStyle* mStyle = nullptr; ///< of the contour
     std::span<const double3> mPoints;
     std::span<const std::uint32_t> mColours; ///< of the points; empty without any
     std::vector<double> mLengths;
@@ -347,25 +359,27 @@ public:
         this->Add(StyleParameters::SymbolEngine, kSymbolEngine);
     }
     bool WorksOnScreen() const override {
-        const auto* style = this->template Object<LineStyle>(F::Pattern());
-        return style && style->IsScreen();
+        return Any([](const LineStyle& style) { return style.IsScreen(); });
     }
     bool HasDots() const override {
-        const auto* style = this->template Object<LineStyle>(F::Pattern());
-        return style && std::ranges::any_of(style->Marks(), [](const auto& mark) { return mark.Points.size() == 1; });
+        return Any([](const LineStyle& style) {
+            return std::ranges::any_of(style.Marks(), [](const auto& mark) { return mark.Points.size() == 1; });
+        });
     }
     bool ProcessItem(StyleGraphContext& context, ARefCounted* entry, CacheContainer& out) override {
-        const auto* style = this->template Object<LineStyle>(F::Pattern());
+        const AutoPtr<LineStyle> style = this->template Object<LineStyle>(F::Pattern());
+        const auto* styles = this->template Object<LineStyles>(F::Pattern());
+        const Patterns patterns = styles ? Patterns(styles->All) : style ? Patterns(&style, 1) : Patterns();
         auto* stroke = this->template Object<LineStroke>(StyleParameters::LineStroke);
         AutoPtr<LineBufferWrapper> line = dynamic_cast<LineBufferWrapper*>(entry);
-        if (!line && (style || stroke))
+        if (!line && (!patterns.empty() || stroke))
             line = WrapLine(dynamic_cast<Devices::IRenderItem*>(entry));
         if (!line) {
             out.Add(entry);
             return true;
         }
-        AutoPtr<LineBuffer> dashes = style && line->Lines()
-                                         ? Dashes(*style, PixelSpace(context, line->WorldMatrix()))
+        AutoPtr<LineBuffer> dashes = !patterns.empty() && line->Lines()
+                                         ? Dashes(patterns, PixelSpace(context, line->WorldMatrix()))
                                                .Lay(*line->Lines(), LineStart::Of(line->RenderItem()))
                                          : nullptr;
         const AutoPtr<LineBufferWrapper> made = new LineBufferWrapper(*line);
@@ -377,6 +391,15 @@ public:
             made->EffectInst(Sys::StyleEngine()->ColoredEffect(line->EffectInst(), ColorOf(*line, *stroke)).Get());
         out.Add(made.Get());
         return true;
+    }
+
+private:
+    template <class Answer>
+    bool Any(Answer answer) const {
+        if (const auto* style = this->template Object<LineStyle>(F::Pattern()))
+            return answer(*style);
+        const auto* styles = this->template Object<LineStyles>(F::Pattern());
+        return styles && std::ranges::any_of(styles->All, [&](const auto& each) { return each && answer(*each); });
     }
 };
 
@@ -633,7 +656,7 @@ public:
         const PixelSpace space(context, line->WorldMatrix());
         const double length = width * texture->Width() / texture->Height();
         const AutoPtr<SimpleMesh> lines =
-            MakeLineMesh(context.Context ? context.Context->VirtualDevice() : nullptr, *line->Lines(),
+            MakeLineMesh(context.Context ? context.Context->VirtualDevice() : nullptr, *line->Lines(), false,
                          [&](const double3& way) { return space.Length(way) / length; });
         const AutoPtr<LineStroke> pen = new LineStroke;
         pen->DeviceWidth(width);

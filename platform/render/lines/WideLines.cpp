@@ -1,8 +1,15 @@
 #include "render/lines/WideLines.h"
 
+#include "render/device/Caches.h"
 #include "render/meshes/MeshReader.h"
 
 namespace VYR::Graphics {
+
+AutoPtr<AVertexFormat> WithPens(const AVertexFormat& format) {
+    std::vector<VertexField> fields = format.Fields();
+    fields.emplace_back(0, kPenUsage, format.VertexSize(), 0);
+    return FormatCache().Acquire(fields);
+}
 
 WideLines::WideLines(const SimpleMesh& lines, LineStroke& pen) : SimpleMesh(lines), mPen(&pen) {}
 WideLines::WideLines(const SimpleMesh& lines, LineStroke& pen, AIndexBuffer* neighbours) : WideLines(lines, pen) {

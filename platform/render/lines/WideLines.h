@@ -15,6 +15,11 @@ inline constexpr std::uint32_t kCoversOnce = 0x1000;
 /// floats), and the way to the band's other side (three floats). The device widens them where they would be narrower.
 inline constexpr std::uint32_t kStrokeUsage = 12, kStrokeAcrossUsage = 14;
 
+/// Vertex field of lines that have different pens: the number of their own (a float).
+inline constexpr std::uint32_t kPenUsage = 13;
+/// The format with that field behind its others.
+AutoPtr<AVertexFormat> WithPens(const AVertexFormat& format);
+
 class WideLines : public SimpleMesh {
     VYR_INTERFACE(WideLines, SimpleMesh, L"WideLines")
     /// Shares the buffers of those lines, or of points, which become dots.
@@ -27,7 +32,7 @@ class WideLines : public SimpleMesh {
     /// stands twice; lines that aren't shown have none. Null when the lines can't be read. Draw thread.
     AIndexBuffer* Neighbours();
 
-    /// In pixels; 0 for other geometry.
+    /// In pixels, that of the widest; 0 for other geometry.
     static float WidthOf(IRenderGeom* geometry);
 
 private:

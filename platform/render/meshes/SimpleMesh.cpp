@@ -16,6 +16,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cstring>
 #include <limits>
 #include <numbers>
@@ -275,7 +276,8 @@ public:
           mToClip((world ? Matrix4<double>(*world) : context.ExactWorldMatrix()) * context.ExactViewProjection()),
           mWorld(world ? Matrix4<double>(*world) : context.ExactWorldMatrix()),
           mMiddle((region.Corner(0).x + region.Corner(1).x) / 2, (region.Corner(0).y + region.Corner(1).y) / 2),
-          mSides(SidesOf(region, mToClip, selection.LineReach)) {
+          mReach(selection.Pen ? static_cast<float>(selection.Pen->LineWeight() / 2) : 0),
+          mSides(SidesOf(region, mToClip, mReach)) {
         for (APlaneSetBase* set : {context.ClippingPlanes(), context.ItemClippingPlanes()}) {
             double4 active[8];
             const int count = set ? set->ActivePlanes(active) : 0;
@@ -295,6 +297,8 @@ public:
     }
 
     Corner At(const float3& p) const { return {double3(p), mToClip.Transform(double4(p.x, p.y, p.z, 1))}; }
+    // Of the lines to come.
+    void TakePen(std::uint32_t number) { mReach = mSelection.Pen->Reach(number); }
 
     // Any part in the region or, for picks of the inside, all that can be seen of it. `place` is a common point.
     bool Face(const Corner& a, const Corner& b, const Corner& c, double3& place) {
@@ -331,7 +335,7 @@ public:
         place = mShape[0].place;
         if (mSelection.Kind == 1) {
             const bool inside = mRegion.TestEdgeIn(wa, wb, mSelection, mState);
-            if (!inside && mSelection.LineReach <= 0 && LightsNothing(wa, wb))
+            if (!inside && mReach <= 0 && LightsNothing(wa, wb))
                 mShape.clear();
             return inside;
         }
@@ -491,12 +495,11 @@ public:
 private:
     // Whether a wide line with round ends is touched, `u` of the way from a to b.
     bool TouchesBeside(const float4& a, const float4& b, float& u) {
-        const float reach = mSelection.LineReach;
-        if (reach <= 0)
+        if (mReach <= 0)
             return false;
         const float2 from(a.x, a.y), way = float2(b.x, b.y) - from;
         const float length = std::sqrt(VYR::Objects::Dot(way, way));
-        const float2 along = length > 0 ? way * (reach / length) : float2(reach, 0);
+        const float2 along = length > 0 ? way * (mReach / length) : float2(mReach, 0);
         constexpr int kSteps = 4; // of half a circle
         float4 outline[2 * kSteps + 2];
         for (int i = 0; i < 2 * kSteps + 2; ++i) {
@@ -643,6 +646,7 @@ private:
     SimpleMesh& mMesh;
     Matrix4<double> mToClip, mWorld;
     float2 mMiddle; // of the region
+    float mReach;   // how far lines are seen to both sides, in pixels
     ItemSides mSides;
     std::vector<double4> mPlanes;
     std::vector<Corner> mShape, mCut;
@@ -689,7 +693,8 @@ bool SimpleMesh::SelectTest(ADrawContext& context, SelectionContext& selection, 
                             IIntersectionList& hits) {
     if (mPicked) {
         SelectionContext own = selection;
-        own.LineReach = Graphics::WideLines::WidthOf(this) / 2;
+        if (const auto* wide = InterfaceOf<Graphics::WideLines>(this))
+            own.Pen = &wide->Pen();
         return mPicked->SelectTest(context, own, state, region, builder, world, hits);
     }
     AutoPtr<ARegion> held = region ? region : context.Region();
@@ -760,11 +765,17 @@ bool SimpleMesh::CollectEdges(ADrawContext& context, SelectionContext& selection
     if (!region || !mesh || PrimitiveType() < kLineList)
         return false;
     Picker picker(context, selection, state, *region, world, hits, *this);
+    const VertexField* const pen = selection.Pen && !selection.Pen->Widths().empty()
+                                       ? mVertices->SubBuffer(0)->VertexFormat()->Field(Graphics::kPenUsage)
+                                       : nullptr;
+    const auto line = [&](std::uint32_t a, std::uint32_t b, double3& place) {
+        if (pen)
+            picker.TakePen(static_cast<std::uint32_t>(std::bit_cast<float>(mesh.Words(a)[pen->Offset])));
+        return picker.Line(picker.At(mesh.Position(a)), picker.At(mesh.Position(b)), place);
+    };
     const auto test = [&](std::uint32_t primitive, std::uint32_t number, std::uint32_t facet, std::uint32_t a,
                           std::uint32_t b) {
-        return picker.Next(Graphics::Edge, primitive, number, facet, [&](double3& place) {
-            return picker.Line(picker.At(mesh.Position(a)), picker.At(mesh.Position(b)), place);
-        });
+        return picker.Next(Graphics::Edge, primitive, number, facet, [&](double3& place) { return line(a, b, place); });
     };
     if (PrimitiveType() <= kLineStrip) {
         const auto* triangles = Graphics::EdgeTriangles::Of(*this);
@@ -777,8 +788,7 @@ bool SimpleMesh::CollectEdges(ADrawContext& context, SelectionContext& selection
                 *this, mesh, picker, selection, Graphics::Edge,
                 [&](std::uint32_t from, std::uint32_t to) { mesh.Segments(PrimitiveType(), segment, from, to); },
                 [&](std::uint32_t number, double3& place) {
-                    return picker.Line(picker.At(mesh.Position(mesh.Vertex(number * 2))),
-                                       picker.At(mesh.Position(mesh.Vertex(number * 2 + 1))), place);
+                    return line(mesh.Vertex(number * 2), mesh.Vertex(number * 2 + 1), place);
                 });
         else
             mesh.Segments(PrimitiveType(), segment);

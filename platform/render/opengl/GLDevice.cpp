@@ -127,9 +127,12 @@ bool IsBeforeEye(const float* box, const Matrix4<double>& toClip) {
     return least >= 0;
 }
 
-// Of closed bodies, for a view that may be seen in a mirror.
-int InnerSide(SimpleMesh::Skin skin, const ADrawContext& context) {
-    return IsMirrored(context.ExactViewMatrix()) == (skin == SimpleMesh::Skin::Clockwise) ? kCullFront : kCullBack;
+// Of closed bodies, for a view that may be seen in a mirror, as those of lights are.
+int InnerSide(SimpleMesh::Skin skin, const ADrawContext& context, bool parallel) {
+    const auto& m = context.ExactViewProjection().m;
+    const auto column = [&](int c) { return double3(m[0][c], m[1][c], m[2][c]); };
+    const bool isMirrored = Dot(Cross(column(0), column(1)), column(parallel ? 2 : 3)) > 0;
+    return isMirrored == (skin == SimpleMesh::Skin::Clockwise) ? kCullFront : kCullBack;
 }
 
 GLenum CompareFunction(int compare) {
@@ -166,9 +169,9 @@ struct Attribute {
     bool integer;
 };
 // Usages of vertex fields in the order of the shaders' attributes.
-constexpr Attribute kAttributes[] = {{0, 0, false},     {1, 1, false},      {2, 2, false},     {7, 3, false},
-                                     {5, 4, false},     {0x202, 5, true},   {12, 6, false},    {14, 8, false},
-                                     {0x302, 9, false}, {0x402, 10, false}, {0x502, 11, false}};
+constexpr Attribute kAttributes[] = {{0, 0, false},  {1, 1, false},     {2, 2, false},      {7, 3, false},
+                                     {5, 4, false},  {0x202, 5, true},  {12, 6, false},     {13, 7, false},
+                                     {14, 8, false}, {0x302, 9, false}, {0x402, 10, false}, {0x502, 11, false}};
 
 } // namespace
 
@@ -229,6 +232,15 @@ struct GLDevice::Program {
         const float data[4] = {value.x, value.y, value.z, value.w};
         if (Changes(location, data, 4))
             glUniform4fv(location, 1, data);
+    }
+    // Four at a location.
+    void Set(int location, std::span<const float> values) {
+        for (std::size_t i = 0; i < values.size() && location < GLShaders::kUniformCount; i += 4, ++location) {
+            float4 four;
+            for (std::size_t k = i; k < std::min(i + 4, values.size()); ++k)
+                four[static_cast<int>(k - i)] = values[k];
+            Set(location, four);
+        }
     }
 };
 
@@ -382,6 +394,21 @@ void GLDevice::Collect() {
         for (int unit = 0; unit < kTextureUnits; ++unit)
             if (mState->textures[unit] == name)
                 mState->textures[unit] = 0;
+    }
+    if (std::ranges::any_of(names, isTexture)) {
+        // Software OpenGL holds what its last pictures were drawn to, one for each that was under way at the same time,
+        // until as many others have begun.
+        constexpr int kMostUnderWay = 8, kTiny = 64;
+        GLuint tiny;
+        glCreateTextures(GL_TEXTURE_2D, 1, &tiny);
+        glTextureStorage2D(tiny, 1, GL_RGBA8, kTiny, kTiny);
+        glNamedFramebufferTexture(mCopyFramebuffer, GL_COLOR_ATTACHMENT0, tiny, 0);
+        for (int i = 0; i < kMostUnderWay; ++i) {
+            ClearAttached(mCopyFramebuffer, kClearColor, {}, nullptr);
+            glFlush();
+        }
+        glNamedFramebufferTexture(mCopyFramebuffer, GL_COLOR_ATTACHMENT0, 0, 0);
+        glDeleteTextures(1, &tiny);
     }
     for (const GLLink::Space& space : spaces) {
         Page& page = mPages[space.page];
@@ -1460,8 +1487,8 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
     const ADepthStencilState& depthState = device->CurrentDepthStencil();
     const bool isBand = input.fields >> 6 & 1;
     const bool faces = (mode == GL_TRIANGLES || mode == GL_TRIANGLE_STRIP) && !isBand;
-    const bool isPlaced =
-        mDepth && depthState.DepthTest && !values.ordered && mEffect->LookKind() != StockEffect::Kind::DepthMap;
+    const bool hidesOthers = mDepth && depthState.DepthTest && !values.ordered;
+    const bool isPlaced = hidesOthers && mEffect->LookKind() != StockEffect::Kind::DepthMap;
     SeenPlanes* const planesSeen = isPlaced ? &Planes(context) : nullptr;
     const int plane = planesSeen ? planesSeen->Find(mesh, world) : -1;
     const bool isFlat = plane >= 0 && planesSeen->HasDepth(plane), isBody = faces && plane < 0 && isPlaced;
@@ -1501,6 +1528,8 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
         const auto half = wide ? static_cast<float>(wide->Pen().LineWeight() / 2) : 0;
         program.Set(GLShaders::kWindow, {view.maxX - view.minX, view.maxY - view.minY, half,
                                          wide ? wide->Pen().Beside().value_or(-half) : 0});
+        if (wide)
+            program.Set(GLShaders::kWidths, std::span(wide->Pen().Widths()));
     }
     if (values.flags & GLShaders::kNeedsView)
         program.Set(GLShaders::kView, ADevMatrix(world * context.ExactViewMatrix()));
@@ -1544,12 +1573,13 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
                  kBodyStep * static_cast<float>(mesh.ModelBox()
                                                     ? std::min(mBodyLayers.Add(mesh.ModelBox(), toClip), kMostBodySteps)
                                                     : 0);
-    const bool hidesInside = isBody && mesh.ClosedSkin() != SimpleMesh::Skin::Open && !planeCount &&
+    const bool hidesInside = faces && plane < 0 && hidesOthers && mColour && mColour->mFace < 0 &&
+                             mesh.ClosedSkin() != SimpleMesh::Skin::Open && !planeCount &&
                              !device->CurrentBlend().Enable &&
                              !(values.flags & (GLShaders::kTexelAlpha | GLShaders::kOpacityMap)) &&
                              (parallel || IsBeforeEye(mesh.ModelBox(), toClip));
     DrawOnce(isOnce);
-    ApplyStates(*device, offset, parallel, hidesInside ? InnerSide(mesh.ClosedSkin(), context) : +kCullNone);
+    ApplyStates(*device, offset, parallel, hidesInside ? InnerSide(mesh.ClosedSkin(), context, parallel) : +kCullNone);
     const bool smooth = values.smooth && !faces;
     if (state.smooth != smooth)
         Switch(GL_LINE_SMOOTH, state.smooth = smooth);

@@ -72,6 +72,10 @@ layout(location = 4) in float inOrder;
 #ifdef OVERRIDE
 layout(location = 5) in uvec2 inOverride;
 #endif
+#ifdef PENS
+layout(location = 7) in float inPen;
+out float lPen;
+#endif
 #ifdef BAND
 layout(location = 6) in vec4 inBand; // its direction, and the signed half of its least width in pixels
 layout(location = 8) in vec3 inAcross; // to its other side
@@ -150,6 +154,9 @@ void main() {
     for (int i = 0; i < PLANES; ++i)
         gl_ClipDistance[i] = dot(uPlanes[i], position);
 #endif
+#ifdef PENS
+    lPen = inPen;
+#endif
     vColour = uColour;
 #if defined(VERTEX_COLOUR) && defined(COLOUR)
     vColour.rgb = inColour.rgb;
@@ -220,7 +227,7 @@ const char* const kPenText = R"(
 layout(lines_adjacency) in;
 layout(triangle_strip, max_vertices = BESIDE ? 14 : 10) out;
 layout(location = 3) uniform mat4 uPlacement;
-layout(location = 27) uniform vec4 uWindow; // the viewport's size, and the pen's sides: so far to the left of the line
+layout(location = 27) uniform vec4 uWindow; // the viewport's size, and the pen's sides
 #if PLANES > 0
 in gl_PerVertex {
     vec4 gl_Position;
@@ -230,6 +237,10 @@ out gl_PerVertex {
     vec4 gl_Position;
     float gl_ClipDistance[PLANES];
 };
+#endif
+#ifdef PENS
+layout(location = 41) uniform vec4 uWidths[64];
+in float lPen[];
 #endif
 in vec4 lColour[];
 COLOUR_WAY out vec4 vColour;
@@ -245,6 +256,7 @@ flat out float vIsParallel;
 #endif
 sample noperspective out vec3 vPen;
 
+vec2 sides;           // of the pen: so far to the left of the line
 vec2 along, left;     // the line, as it is seen
 float size;           // its length in pixels
 bvec2 areRound;       // its ends
@@ -260,14 +272,14 @@ void Corner(int end, vec2 away, float side) {
 #endif
     vColour = lColour[end];
 #ifdef USES_PAIR
-    vPlace = lPlace[end] + (uPlacement * vec4(0.0, side == uWindow.z ? 0.0 : 1.0, 0.0, 0.0)).xyz;
+    vPlace = lPlace[end] + (uPlacement * vec4(0.0, side == sides.x ? 0.0 : 1.0, 0.0, 0.0)).xyz;
 #endif
 #ifdef NEEDS_VIEW
     vEye = lEye[end];
     vNormal = lNormal[end];
     vIsParallel = lIsParallel[end];
 #endif
-    vPen = vec3(side, ends) / uWindow.z;
+    vPen = vec3(side, ends) / sides.x;
     EmitVertex();
 }
 // The corners on both sides, so far ahead of the line's end.
@@ -285,13 +297,42 @@ vec2 Way(int from, int to) {
 // Where lines hardly turn they share their corners, which lie that way; nothing where the tip would be seen.
 vec2 Meeting(vec2 other) {
     float turn = dot(along, other), tip = inversesqrt(max((1.0 + turn) * 0.5, 1e-6)) - 1.0;
-    return uWindow.z * tip > 0.25 ? vec2(0.0) : (left + Left(other)) / (1.0 + turn);
+    return sides.x * tip > 0.25 ? vec2(0.0) : (left + Left(other)) / (1.0 + turn);
 }
 // Of an end that is flat, round, a diamond or square.
-float Reach(int kind) { return kind == 1 || kind == 3 ? uWindow.z : 0.0; }
+float Reach(int kind) { return kind == 1 || kind == 3 ? sides.x : 0.0; }
+
+#ifdef PENS
+// What OpenGL draws of a line without a pen: one pixel in each column or row, and those at the ends whose diamonds it
+// leaves.
+void Thin(vec2 way) {
+    int major = abs(way.x) < abs(way.y) ? 1 : 0;
+    vec2 aside = vec2(0.0);
+    aside[1 - major] = 0.5;
+    sides = vec2(0.5, -0.5);
+    for (int end = 1; end <= 2; ++end) {
+        vec4 place = gl_in[end].gl_Position;
+        vec2 away = fract((place.xy / place.w * 0.5 + 0.5) * uWindow.xy) - 0.5;
+        float ahead = away[major] * sign(way[major]);
+        vec2 moved = abs(away.x) + abs(away.y) < 0.5 && ahead > 0.0 ? way * -(ahead + 0.01) / abs(way[major]) : vec2(0.0);
+        Corner(end, moved + aside, 0.5);
+        Corner(end, moved - aside, -0.5);
+    }
+}
+#endif
 
 void main() {
-    vec2 sides = uWindow.zw, way = Way(1, 2), before = Way(0, 1), after = Way(2, 3);
+    sides = uWindow.zw;
+    vec2 way = Way(1, 2), before = Way(0, 1), after = Way(2, 3);
+#ifdef PENS
+    int pen = int(lPen[1]);
+    float width = uWidths[pen / 4][pen % 4];
+    if (width <= 1.0) {
+        Thin(way);
+        return;
+    }
+    sides = vec2(0.5 * width, BESIDE ? sides.y : -0.5 * width);
+#endif
     along = way == vec2(0.0) ? vec2(1.0, 0.0) : normalize(way);
     left = Left(along);
     bool isFree = before == vec2(0.0), isLast = after == vec2(0.0);
@@ -307,7 +348,7 @@ void main() {
     areRound = equal(ivec2(start, end), ivec2(1));
 
     if (start == 2)
-        Pair(1, left, -uWindow.z, vec2(0.0));
+        Pair(1, left, -sides.x, vec2(0.0));
     // Beside an end another line may go on: the pen keeps a pixel away from it.
     vec2 away = vec2(sides.x, max(sides.y, 1.0));
     if (BESIDE && behind > 0.0) {
@@ -322,7 +363,7 @@ void main() {
         Pair(2, left, ahead, away);
     }
     if (end == 2)
-        Pair(2, left, uWindow.z, vec2(0.0));
+        Pair(2, left, sides.x, vec2(0.0));
     if (!isJoined || end != 0 || JOIN == 0)
         return;
     vec2 next = Left(normalize(after));
@@ -1043,11 +1084,11 @@ constexpr const char* kKindNames[] = {"SOLID",   "MATERIAL",     "GRADIENT",    
                                       "SKETCH",  "SMOOTH_EDGES", "FOCUS"};
 
 constexpr std::uint32_t kNormalField = 2, kPairField = 4, kColourField = 8, kOrderField = 16, kOverrideField = 32,
-                        kBandField = 64, kMapPairField = 512;
+                        kBandField = 64, kPenField = 128, kMapPairField = 512;
 constexpr std::uint32_t kMostGiven = 4; // lights that come with the vertices
 // Of a program's key.
 constexpr std::uint64_t kInPlane = 1ull << 40, kPen = 1ull << 55;
-constexpr int kLightingBits = 41, kCapBits = 56, kJoinBits = 58, kBesideBits = 61;
+constexpr int kLightingBits = 41, kCapBits = 56, kJoinBits = 58, kBesideBits = 61, kWidthsBits = 62;
 
 float4 With(const float3& colour, float w) { return {colour, w}; }
 
@@ -1110,6 +1151,7 @@ std::uint64_t GLShaders::Key(const StockEffect& effect, std::uint32_t flags, std
         fields &= ~kColourField;
     if (!(flags & kVertexOrder))
         fields &= ~kOrderField;
+    fields &= ~kPenField; // wide lines tell by themselves
     return (isInPlane ? kInPlane : 0) | static_cast<std::uint64_t>(lighting) << kLightingBits |
            static_cast<std::uint64_t>(effect.LookKind()) << 32 | static_cast<std::uint64_t>(planes) << 28 |
            (fields & 0xFFF) << 16 | flags;
@@ -1120,7 +1162,8 @@ bool GLShaders::IsInPlane(std::uint64_t key) { return (key & kInPlane) != 0; }
 std::uint64_t GLShaders::PenKey(const Graphics::LineStroke& pen) {
     return kPen | static_cast<std::uint64_t>(pen.Cap()) << kCapBits |
            static_cast<std::uint64_t>(pen.Join()) << kJoinBits |
-           static_cast<std::uint64_t>(pen.Beside().has_value()) << kBesideBits;
+           static_cast<std::uint64_t>(pen.Beside().has_value()) << kBesideBits |
+           static_cast<std::uint64_t>(!pen.Widths().empty()) << kWidthsBits;
 }
 
 std::string GLShaders::Source(std::uint64_t key, std::uint32_t stage) {
@@ -1192,6 +1235,8 @@ std::string GLShaders::Source(std::uint64_t key, std::uint32_t stage) {
         define("USES_PAIR");
     if (key & kPen) {
         define("PEN");
+        if (key >> kWidthsBits & 1)
+            define("PENS");
         // What comes after the vertices has the names that fragments know.
         if (stage == GL_VERTEX_SHADER)
             for (const char* name : {"Colour", "Place", "Eye", "Normal", "IsParallel"})

@@ -31,7 +31,9 @@ public:
         kWindow = kExtra + kMostExtra, // size of the viewport, and the sides of a pen
         kPatterns,                     // three of each
         kPlane = kPatterns + 12,       // depth of the pixels to the right, upwards and at the first one
-        kUniformCount
+        kWidths = kPlane + 1,          // of pens, by their numbers
+        kMostPens = 256,
+        kUniformCount = kWidths + kMostPens / 4
     };
     enum Flag : std::uint32_t {
         kVertexColour = 1,

@@ -24,7 +24,7 @@ public:
     std::uint32_t SubMode = 0; // for mode 1: test facets (2) or edges (4)
     bool Hardware = false;     // same tests here
     std::uint8_t Test = 0;     // set while the inside of a drawable is searched
-    float LineReach = 0;       // how far lines are seen to both sides, in pixels: meshes set it for what they stand for
+    const Graphics::LineStroke* Pen = nullptr; // of lines that are wider than they lie: meshes set it for those
     // What all says the same needs no more than the hit that an ordered pick puts first: items that are one, or whole
     // meshes as well.
     bool TopOfItems = false, TopOfMeshes = false;

@@ -15,6 +15,7 @@
 #include "scene/state/GsTraitsStack.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <optional>
 #include <tuple>
@@ -82,14 +83,46 @@ void GsMergedShapes::setLooks(std::vector<Look> looks) {
     const auto shown = std::ranges::find(m_looks, true, &Look::isShown);
     m_areColored =
         std::ranges::any_of(m_looks, [&](const Look& look) { return look.isShown && look.color != shown->color; });
-    const bool isWhole = !m_areColored && std::ranges::all_of(m_looks, &Look::isShown);
+    findPens();
+    const bool isWhole = !m_areColored && m_pens.empty() && std::ranges::all_of(m_looks, &Look::isShown);
     uint64_t key = m_looks.size();
-    for (const Look& look : m_looks) {
-        key = (key ^ (uint64_t(look.color) << 1 | uint64_t(look.isShown))) * 0x9FB21C651E98DF25u;
+    const auto mix = [&](uint64_t word) {
+        key = (key ^ word) * 0x9FB21C651E98DF25u;
         key ^= key >> 32;
+    };
+    for (const Look& look : m_looks)
+        mix(uint64_t(look.color) << 1 | uint64_t(look.isShown));
+    if (!m_pens.empty())
+        for (const Part& part : m_parts)
+            mix(part.pen);
+    m_meshKey = isWhole ? 0 : key;
+    for (const GsLinePen& pen : m_pens) {
+        mix(pen.dashes);
+        mix(uint64_t(std::bit_cast<uint32_t>(pen.scale)) << 32 | std::bit_cast<uint32_t>(pen.width));
+        mix(uint64_t(uint32_t(pen.weight)) << 2 | uint64_t(pen.runsOn) << 1 | uint64_t(pen.isLoop));
     }
     m_looksKey = uint32_t(key) | 1;
-    m_meshKey = isWhole ? 0 : key;
+}
+
+void GsMergedShapes::findPens() {
+    m_pens.clear();
+    for (Part& part : m_parts) {
+        part.pen = 0;
+        const Look& look = m_looks[part.attributes];
+        if (!look.isShown || kind() != GsShapeKind::kLines)
+            continue;
+        GsLinePen pen = look.pen;
+        if (primitiveFlags & kOutline) // such lines have no gaps
+            pen = {.width = pen.width, .weight = pen.weight};
+        else if (pen.linetype && doDashesRunOn(*part.lines))
+            pen.runsOn = true;
+        const auto known = std::ranges::find(m_pens, pen);
+        part.pen = uint32_t(known - m_pens.begin());
+        if (known == m_pens.end())
+            m_pens.push_back(pen);
+    }
+    if (m_pens.size() == 1 && !(m_someRunOn && m_pens[0].linetype)) // else the first one's lines may be unlike these
+        m_pens.clear();
 }
 
 bool GsMergedShapes::haveOpacity() const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "drawables/containers/GsAttributeContainer.h"
+#include "drawables/primitives/GsLinePen.h"
 #include "drawables/primitives/GsResourceCache.h"
 #include "scene/GsGeometry.h"
 #include "scene/GsNode.h"
@@ -20,8 +21,8 @@ GsShapeKind shapeKindOf(const GsGeometry& geometry);
 /// Whether lines have dashes.
 bool hasDashes(const GsAttributeState& attributes);
 
-/// The shapes of several entities that follow one another and look alike but for their colours, drawn as one. Each
-/// entity keeps what it drew, so that it can go its own way again at any time; the first one draws the whole. Main
+/// The shapes of several entities that follow one another and look alike but for their colours and pens, drawn as one.
+/// Each entity keeps what it drew, so that it can go its own way again at any time; the first one draws the whole. Main
 /// thread.
 class GsMergedShapes final : public GsGeometry {
 public:
@@ -32,11 +33,13 @@ public:
         int32_t segmentCount = 0;
         uint32_t attributes = 0; ///< what the entity says about itself: a place in the list
         uint32_t place = 0;      ///< of the entity among all whose shapes are drawn together
+        uint32_t pen = 0;        ///< of its lines: a place in the list
     };
     /// Of an entity's geometry in the place that is being drawn.
     struct Look {
         uint32_t color = 0; ///< 0xAARRGGBB
         bool isShown = true;
+        GsLinePen pen;
         bool operator==(const Look&) const = default;
     };
 
@@ -59,13 +62,12 @@ public:
     const Part* partOf(const GsNode& entity) const;
     /// What the entities say about themselves, each once.
     const std::vector<GsPtr<GsAttributeContainer>>& attributes() const noexcept { return m_attributes; }
-    bool haveManyLooks() const noexcept { return m_attributes.size() > 1; }
-    /// Whether one mesh can't show these dashes, which run on along some of the lines and begin anew with each segment
-    /// of others.
-    bool areUnlikeWith(const GsAttributeState& dashes) const { return m_someRunOn && hasDashes(dashes); }
+    bool haveManyLooks() const noexcept { return m_attributes.size() > 1 || m_someRunOn; }
     /// For the next draw: one for each of the attributes. Places that look different have meshes of their own.
     void setLooks(std::vector<Look> looks);
     Look lookOf(const Part& part) const { return m_looks.empty() ? Look() : m_looks[part.attributes]; }
+    /// Of what is shown, each once; empty while all have the same.
+    const std::vector<GsLinePen>& pens() const noexcept { return m_pens; }
     /// In other colours than that of the first one.
     bool areColored() const noexcept { return m_areColored; }
     bool haveOpacity() const;
@@ -90,16 +92,19 @@ public:
     GsResourceCache<VYR::Devices::IRenderGeom>& renderGeometryCache() noexcept { return m_renderGeometry; }
 
 private:
+    void findPens();
+
     std::vector<Part> m_parts;
     std::vector<GsPtr<GsAttributeContainer>> m_attributes;
     std::vector<Look> m_looks; ///< none while all have the same attributes
+    std::vector<GsLinePen> m_pens;
     bool m_areColored = false;
     uint64_t m_meshKey = 0;
     uint32_t m_looksKey = 0;  ///< also tells meshes in one colour apart
     size_t m_nextToLeave = 0; ///< the part behind the last one that has left
     GsPtr<GsNode> m_parent;
     bool m_isBroken = false;
-    bool m_someRunOn = false;                                 ///< and others don't
+    bool m_someRunOn = false;                                 ///< their dashes, and those of others don't
     std::shared_ptr<std::vector<GsMergedShapes*>> m_together; ///< null when it stands by itself
     GsResourceCache<VYR::Devices::IRenderGeom> m_renderGeometry;
 };

@@ -2,6 +2,10 @@
 
 #include "frame/GsLineWeights.h"
 #include "render/objects/ARefCounted.h"
+#include "render/objects/AutoPtr.h"
+
+#include <algorithm>
+#include <vector>
 
 /// Turns the line weight of a line style into pixels when the style is drawn. Line styles hold it; draw thread.
 class GsLineWeightResolver : public VYR::Objects::ARefCounted {
@@ -9,6 +13,8 @@ class GsLineWeightResolver : public VYR::Objects::ARefCounted {
 
     /// 0 without a context and while the device shows no line weights.
     virtual uint32_t resolve(const GsLineWeights* context) const = 0;
+    /// Of lines with different pens that of each, by its number; else none. The widest is the answer above.
+    virtual std::vector<float> resolveEach(const GsLineWeights*) const { return {}; }
 
 protected:
     static uint32_t width(const GsLineWeights* context, int32_t index) {
@@ -40,4 +46,28 @@ class GsNonDefaultLineWeightResolver final : public GsLineWeightResolver,
 
 private:
     const int8_t m_index;
+};
+
+/// Those of lines with different pens.
+class GsPenWeightResolver final : public GsLineWeightResolver {
+    VYR_INTERFACE(GsPenWeightResolver, GsLineWeightResolver, L"GsPenWeightResolver")
+
+    struct Pen {
+        VYR::Objects::AutoPtr<GsLineWeightResolver> weight; ///< null: the width is given
+        float width;
+    };
+    explicit GsPenWeightResolver(std::vector<Pen> pens) : m_pens(std::move(pens)) {}
+    uint32_t resolve(const GsLineWeights* context) const override {
+        const std::vector<float> widths = resolveEach(context);
+        return uint32_t(*std::ranges::max_element(widths));
+    }
+    std::vector<float> resolveEach(const GsLineWeights* context) const override {
+        std::vector<float> widths;
+        for (const Pen& pen : m_pens)
+            widths.push_back(pen.weight ? float(pen.weight->resolve(context)) : pen.width);
+        return widths;
+    }
+
+private:
+    const std::vector<Pen> m_pens;
 };

@@ -66,6 +66,20 @@ float widthOf(const GsNodeItems& lines) {
         width = std::max(width, WideLines::WidthOf(item->RenderGeometry()));
     return width;
 }
+
+/// A pen that is wider than those of the lines.
+AutoPtr<LineStroke> penAround(const GsNodeItems& lines, const GsHighlightRenderNode::Pass& pass) {
+    const AutoPtr<LineStroke> stroke = new LineStroke;
+    stroke->DeviceWidth(pass.width + (pass.ownWidth > 0 ? pass.ownWidth * widthOf(lines) : 0));
+    const auto* wide = lines.empty() ? nullptr : InterfaceOf<WideLines>(lines.front()->RenderGeometry());
+    if (wide && pass.ownWidth > 0) {
+        std::vector<float> widths = wide->Pen().Widths();
+        for (float& width : widths)
+            width = pass.width + pass.ownWidth * std::max(1.0f, width);
+        stroke->Widths(std::move(widths));
+    }
+    return stroke;
+}
 } // namespace
 
 GsHighlightRenderNode::GsHighlightRenderNode(ARenderNode* source, std::vector<Pass> passes,
@@ -175,11 +189,8 @@ void GsHighlightRenderNode::RealizeNode(ADrawContext& context, TraversalState& s
     }
     const Items drawn = m_source->Style() ? styledItems(plain, *m_source->Style(), context, state) : plain;
     for (const Pass& pass : m_passes) {
-        if (pass.style) {
-            const AutoPtr<LineStroke> stroke = new LineStroke;
-            stroke->DeviceWidth(pass.width + (pass.ownWidth > 0 ? pass.ownWidth * widthOf(drawn) : 0));
-            pass.style->Input(StyleParameters::LineStroke)->AsCountedObject(stroke.Get());
-        }
+        if (pass.style)
+            pass.style->Input(StyleParameters::LineStroke)->AsCountedObject(penAround(drawn, pass).Get());
         for (const auto& item : pass.style ? cut(styledItems(plain, *pass.style, context, state)) : drawn) {
             const AutoPtr<EffectInstance> effect =
                 pass.effect ? pass.effect

@@ -277,8 +277,10 @@ AutoPtr<SimpleMesh> newLineMesh(DevCacheManager& caches, const std::shared_ptr<c
     const uint32_t points = lines->pointCount();
     const uint32_t format = kPosition | (lines->kind() == GsRecordedShapes::kFaces ? +kNormal : 0u) |
                             (lines->areColored() ? +kColorWord : 0u);
-    const AutoPtr<AVertexBuffer> vertices =
-        caches.Buffers()->Acquire(caches.Formats()->Acquire(format).Get(), points, lines);
+    AutoPtr<AVertexFormat> fields = caches.Formats()->Acquire(format);
+    if (lines->havePens())
+        fields = VYR::Graphics::WithPens(*fields);
+    const AutoPtr<AVertexBuffer> vertices = caches.Buffers()->Acquire(fields.Get(), points, lines);
     const AutoPtr<AIndexBuffer> indices =
         caches.Buffers()->Acquire(lines->segmentCount() * lines->Corners(), points <= 0x10000, lines);
     if (!vertices || !indices)
@@ -350,13 +352,13 @@ AutoPtr<IRenderGeom> getPolylineMesh(EffectInstance* effect, GsPolyline& polylin
 AutoPtr<IRenderGeom> getMergedMesh(EffectInstance* effect, GsMergedShapes& lines) {
     return findOrBuild(lines.renderGeometryCache(), renderGeomKey(linestripSeed, effect) ^ lines.meshKey(), [&] {
         const auto recorded = std::make_shared<GsRecordedShapes>(GsRecordedShapes::kindOf(*lines.parts().front().lines),
-                                                                 lines.areColored());
+                                                                 lines.areColored(), !lines.pens().empty());
         recorded->reserve(lines.parts().size());
         GsBounds bounds;
         for (const GsMergedShapes::Part& part : lines.parts()) {
             const GsMergedShapes::Look look = lines.lookOf(part);
             recorded->add(pointsOfLines(*part.lines), uint32_t(part.segmentCount), part.lines->hasSingleMarker(), look,
-                          curveOf(*part.lines));
+                          part.pen, curveOf(*part.lines));
             if (!look.isShown)
                 continue;
             part.entity ? part.entity->addBounds(bounds) : part.lines->addBounds(bounds);

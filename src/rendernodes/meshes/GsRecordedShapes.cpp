@@ -8,8 +8,8 @@
 #include <cstring>
 
 void GsRecordedShapes::add(const KV_Segment_Set& points, uint32_t segmentCount, bool isWhole, GsMergedShapes::Look look,
-                           VYR::Objects::Curve<double>* curve) {
-    m_parts.push_back({points, m_pointCount, m_segmentCount, look, isWhole, curve});
+                           uint32_t pen, VYR::Objects::Curve<double>* curve) {
+    m_parts.push_back({points, m_pointCount, m_segmentCount, look, float(pen), isWhole, curve});
     m_hasCurves = m_hasCurves || curve;
     m_pointCount += uint32_t(points->point_count());
     m_segmentCount += segmentCount;
@@ -17,7 +17,7 @@ void GsRecordedShapes::add(const KV_Segment_Set& points, uint32_t segmentCount, 
 
 std::shared_ptr<const GsRecordedShapes> GsRecordedShapes::withCorners(std::span<const double> sizes,
                                                                       std::vector<uint32_t>& originals) const {
-    const auto finer = std::make_shared<GsRecordedShapes>(m_kind, m_areColored);
+    const auto finer = std::make_shared<GsRecordedShapes>(m_kind, m_areColored, m_havePens);
     finer->reserve(m_parts.size());
     for (size_t i = 0; i < m_parts.size(); ++i) {
         const Part& part = m_parts[i];
@@ -25,7 +25,7 @@ std::shared_ptr<const GsRecordedShapes> GsRecordedShapes::withCorners(std::span<
         const KV_Segment_Set points = isFiner ? pointsOfCurve(*part.curve, sizes[i]) : part.points;
         const uint32_t end = i + 1 < m_parts.size() ? m_parts[i + 1].firstSegment : m_segmentCount;
         const uint32_t count = isFiner ? segmentCountOf(points, Corners() - 1) : end - part.firstSegment;
-        finer->add(points, count, part.isWhole, part.look, part.curve.Get());
+        finer->add(points, count, part.isWhole, part.look, uint32_t(part.pen), part.curve.Get());
         if (part.curve)
             finer->m_parts.back().smoothFor = sizes[i];
         for (uint32_t segment = 0; segment < count; ++segment)
@@ -88,6 +88,8 @@ void GsRecordedShapes::Points(uint32_t first, uint32_t count, float* words) cons
             }
             if (m_areColored)
                 std::memcpy(words++, &part->look.color, sizeof part->look.color);
+            if (m_havePens)
+                *words++ = part->pen;
         }
         first += uint32_t(wanted.size());
         count -= uint32_t(wanted.size());

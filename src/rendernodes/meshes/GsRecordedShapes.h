@@ -20,17 +20,19 @@ public:
                : geometry.primitiveFlags & GsGeometry::kOutline ? kFigures
                                                                 : kLines;
     }
-    explicit GsRecordedShapes(Kind kind = kLines, bool areColored = false) : m_kind(kind), m_areColored(areColored) {}
+    explicit GsRecordedShapes(Kind kind = kLines, bool areColored = false, bool havePens = false)
+        : m_kind(kind), m_areColored(areColored), m_havePens(havePens) {}
 
     void reserve(size_t sets) { m_parts.reserve(sets); }
     /// Before anybody reads. All segments of one that is whole say the same to picks.
     void add(const KV_Segment_Set& points, uint32_t segmentCount, bool isWhole, GsMergedShapes::Look look = {},
-             VYR::Objects::Curve<double>* curve = nullptr);
+             uint32_t pen = 0, VYR::Objects::Curve<double>* curve = nullptr);
     /// The same with curves that are smooth for these sizes, and which segment each of the new ones is part of. Curves
     /// have the plain size here.
     std::shared_ptr<const GsRecordedShapes> withCorners(std::span<const double> sizes,
                                                         std::vector<uint32_t>& originals) const;
     bool areColored() const noexcept { return m_areColored; }
+    bool havePens() const noexcept { return m_havePens; }
     Kind kind() const noexcept { return m_kind; }
 
     uint32_t pointCount() const noexcept { return m_pointCount; }
@@ -48,6 +50,7 @@ public:
         uint32_t firstPoint;
         uint32_t firstSegment;
         GsMergedShapes::Look look;
+        float pen;
         bool isWhole;
         VYR::Objects::AutoPtr<VYR::Objects::Curve<double>> curve; ///< null unless the points are its chords
         double smoothFor = VYR::Graphics::ALineNode<double>::kPlainSize;
@@ -63,7 +66,7 @@ private:
 
     std::vector<Part> m_parts;
     const Kind m_kind;
-    const bool m_areColored;
+    const bool m_areColored, m_havePens;
     bool m_hasCurves = false;
     uint32_t m_pointCount = 0, m_segmentCount = 0;
 };

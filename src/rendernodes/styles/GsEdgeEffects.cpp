@@ -8,6 +8,8 @@
 #include "render/lines/StyleGraph.h"
 #include "rendernodes/GsAttributeContext.h"
 
+#include <algorithm>
+
 using namespace VYR::Devices;
 using GsVisualEffect2::EdgeEffect;
 using VYR::Objects::AutoPtr;
@@ -30,7 +32,8 @@ uint32_t edgeEffectFlags(const GsAttributeContext& context, uint32_t request) {
 }
 
 bool showsLineWeight(const GsAttributeContext& context) {
-    return context.hasLineWeight() && context.lineWeightPixels() > 1;
+    return context.pens().empty() ? context.hasLineWeight() && context.lineWeightPixels() > 1
+                                  : std::ranges::any_of(context.pens(), [](const auto& pen) { return pen.width > 0; });
 }
 
 namespace GsVisualEffect2 {

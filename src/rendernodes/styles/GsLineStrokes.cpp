@@ -20,6 +20,8 @@
 #include "scene/GsSceneModel.h"
 #include "scene/GsViewState.h"
 
+#include <algorithm>
+
 using namespace VYR::Graphics;
 using VYR::Objects::AutoPtr;
 using VYR::Objects::Intern;
@@ -63,6 +65,13 @@ AutoPtr<GsLineWeightResolver> resolverFor(int32_t weight) {
     return new GsNonDefaultLineWeightResolver(int8_t(ZxGiLineAttrUtils::zxgiLineWeightToIndex(weight) - 1));
 }
 
+AutoPtr<GsLineWeightResolver> resolverFor(const std::vector<GsLinePen>& pens) {
+    std::vector<GsPenWeightResolver::Pen> weights;
+    for (const GsLinePen& pen : pens)
+        weights.push_back({pen.weight ? resolverFor(pen.weight) : nullptr, pen.width});
+    return new GsPenWeightResolver(std::move(weights));
+}
+
 void setObject(StyleGraph& graph, const UString* name, VYR::Objects::ARefCounted* object) {
     if (VYR::Devices::InParameter* input = graph.Input(name))
         input->AsCountedObject(object);
@@ -89,14 +98,15 @@ uint32_t patternKindOf(const GsAttributeContext& context, uint32_t request) {
                                      : GsStyleGraphKey::kAtCorners;
 }
 
-LineStyle* acquireLineStyle(const GsAttributeContext& context, uint32_t request, const std::wstring& name,
-                            double scale) {
+/// Laid along the line like that (GsStyleGraphKey::PatternKind).
+static LineStyle* acquireLineStyleLaid(const GsAttributeContext& context, uint32_t kind, const std::wstring& name,
+                                       double scale) {
     if (name.empty())
         return nullptr;
-    const bool onScreen = request & kDashesOnScreen;
+    const bool onScreen = kind == GsStyleGraphKey::kScreen;
     if (onScreen)
         scale = 1;
-    const auto mode = ESymbolWrapMode(patternKindOf(context, request));
+    const auto mode = ESymbolWrapMode(kind);
     LineStyleCache& styles = *VYR::Devices::Sys::Caches()->LineStyles();
     // The linetype of that name in the drawing that it belongs to, whichever the host works in.
     const GsLinetypeNode* linetype = context.linetypeNode();
@@ -115,10 +125,39 @@ LineStyle* acquireLineStyle(const GsAttributeContext& context, uint32_t request,
     return pattern ? styles.Acquire(pattern.get(), scale, scale, mode, onScreen) : nullptr;
 }
 
+LineStyle* acquireLineStyle(const GsAttributeContext& context, uint32_t request, const std::wstring& name,
+                            double scale) {
+    return acquireLineStyleLaid(context, patternKindOf(context, request), name, scale);
+}
+
+/// Dashes of lines with different pens; null when none has any.
+static AutoPtr<LineStyles> acquireLineStyles(const GsAttributeContext& context) {
+    std::vector<AutoPtr<LineStyle>> styles;
+    for (const GsLinePen& pen : context.pens()) {
+        if (!pen.linetype) {
+            styles.emplace_back();
+            continue;
+        }
+        const ScopedWorkingDatabase database(pen.linetype->objectId().database());
+        const uint32_t kind = pen.isLoop   ? GsStyleGraphKey::kLoop
+                              : pen.runsOn ? GsStyleGraphKey::kThroughCorners
+                                           : GsStyleGraphKey::kAtCorners;
+        styles.emplace_back(acquireLineStyleLaid(context, kind, pen.linetype->name(), pen.scale));
+    }
+    const bool areAnyDashed = std::ranges::any_of(styles, [](const auto& style) { return style != nullptr; });
+    return areAnyDashed ? new LineStyles(std::move(styles)) : nullptr;
+}
+
 void applyLineStroke(const GsAttributeContext& context, uint32_t request, StyleGraph& graph, const GsLineLook& look) {
     // Lines that are only wide may leave the chain when they turn out thin.
     bool isOnlyWide = (look.effects & ~uint32_t(kAntialiased)) == kShowsLineWeight;
-    if (context.elaborateLinetype())
+    const bool havePens = !context.pens().empty();
+    if (havePens) {
+        if (const AutoPtr<LineStyles> styles = acquireLineStyles(context)) {
+            setObject(graph, StyleParameters::LineStyle, styles.Get());
+            isOnlyWide = false;
+        }
+    } else if (context.elaborateLinetype())
         if (LineStyle* style = acquireLineStyle(context, request, look.linetype, look.scale)) {
             setObject(graph, StyleParameters::LineStyle, style);
             isOnlyWide = false;
@@ -140,8 +179,9 @@ void applyLineStroke(const GsAttributeContext& context, uint32_t request, StyleG
             stroke->MiterLimit(100);
         stroke->DeviceWidth(look.widthInPixels);
     }
-    if (showsLineWeight(context) && !look.weightInPixels) {
-        const AutoPtr<GsLineWeightResolver> resolver = resolverFor(look.weight);
+    if (showsLineWeight(context) && (havePens || !look.weightInPixels)) {
+        const AutoPtr<GsLineWeightResolver> resolver =
+            havePens ? resolverFor(context.pens()) : resolverFor(look.weight);
         setObject(graph, kLineWeightResolver, resolver.Get());
         setObject(graph, kLineWeightDetermination, resolver.Get());
     }

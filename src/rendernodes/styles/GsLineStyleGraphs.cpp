@@ -11,6 +11,10 @@
 #include "scene/GsLinetypeNode.h"
 #include "scene/GsSceneModel.h"
 #include "scene/GsViewState.h"
+#include "worlds/GsRecordKey.h"
+
+#include <algorithm>
+#include <bit>
 
 using namespace VYR::Graphics;
 using VYR::Objects::Intern;
@@ -19,6 +23,8 @@ using VYR::Objects::ObjModel;
 namespace {
 
 bool hasDashes(const GsAttributeContext& context) {
+    if (!context.pens().empty())
+        return std::ranges::any_of(context.pens(), [](const GsLinePen& pen) { return pen.linetype != nullptr; });
     return !context.layerLinetypeFlag() && context.elaborateLinetype();
 }
 
@@ -34,6 +40,17 @@ std::wstring linetypeKey(const GsAttributeContext& context) {
     return key;
 }
 
+/// Of the pens, without what they are made of.
+const VYR::Objects::UString* pensKey(const std::vector<GsLinePen>& pens) {
+    std::vector<uint64_t> words;
+    for (const GsLinePen& pen : pens)
+        words.insert(
+            words.end(),
+            {pen.dashes, uint64_t(std::bit_cast<uint32_t>(pen.scale)) << 32 | uint32_t(pen.weight),
+             uint64_t(std::bit_cast<uint32_t>(pen.width)) << 2 | uint64_t(pen.runsOn) << 1 | uint64_t(pen.isLoop)});
+    return internBinaryKey(Intern(L"QUOR_LinePens"), words.data(), words.size() * sizeof words[0]);
+}
+
 uint64_t lineStyleGraphKey(GsAttributeContext& context, uint32_t request) {
     GsStyleGraphKey key;
     key.effects = edgeEffectFlags(context, request);
@@ -45,18 +62,22 @@ uint64_t lineStyleGraphKey(GsAttributeContext& context, uint32_t request) {
         key.color = context.edgeColor();
         key.opacity = context.edgeStyleScale();
     }
-    const GsLineWeightValue weight = context.lineWeight();
-    key.weight = weight.weight;
-    key.weightInPixels = weight.companion == 1;
-    key.width = context.lineWeightPixels();
+    key.second = Intern(context.edgeLinetypeName());
+    key.patternKind = patternKindOf(context, request);
     if (showsLineWeight(context)) {
         key.cap = uint16_t(context.plotStyleLineCap());
         key.join = uint16_t(context.plotStyleLineJoin());
     }
-    key.second = Intern(context.edgeLinetypeName());
+    if (!context.pens().empty()) {
+        key.style = pensKey(context.pens());
+        return styleGraphKey(key);
+    }
+    const GsLineWeightValue weight = context.lineWeight();
+    key.weight = weight.weight;
+    key.weightInPixels = weight.companion == 1;
+    key.width = context.lineWeightPixels();
     key.screenPattern = context.layerFlag8();
     key.patternScale = key.screenPattern ? 1 : dashScale(context);
-    key.patternKind = patternKindOf(context, request);
 
     std::wstring style = request & kPixelDashes ? kPixelDashPattern : linetypeKey(context);
     if (!context.elaborateLinetype()) {
@@ -89,7 +110,7 @@ AutoPtr<StyleGraph> configured(AutoPtr<StyleGraph> graph, GsAttributeContext& co
                     {.linetype = context.isHighlighted() ? kPixelDashPattern : context.layerName(),
                      .edgePattern = context.edgeLinetypeName(),
                      .scale = dashScale(context),
-                     .widthInPixels = context.lineWeightPixels(),
+                     .widthInPixels = context.pens().empty() ? context.lineWeightPixels() : 0,
                      .weight = weight.weight,
                      .weightInPixels = weight.companion == 1,
                      .effects = edgeEffectFlags(context, request)});

@@ -41,9 +41,13 @@ protected:
     /// Pixels of the line weight on the device that is drawn for; 0 where nothing says so.
     uint32_t resolvedWidth(const UString* resolverInput, const StyleGraphContext& context) {
         const auto* resolver = objectOf<GsLineWeightResolver>(resolverInput);
+        const GsLineWeights* weights = weightsOf(context);
+        return resolver && weights ? resolver->resolve(weights) : 0;
+    }
+    static const GsLineWeights* weightsOf(const StyleGraphContext& context) {
         const auto* pane =
             context.State ? static_cast<GsPaneContext*>(context.State->VoidAttachment(GsName::PaneContext)) : nullptr;
-        return resolver && pane && pane->device ? resolver->resolve(&pane->device->lineWeights) : 0;
+        return pane && pane->device ? &pane->device->lineWeights : nullptr;
     }
 };
 
@@ -67,8 +71,10 @@ class GsLineWeightPreprocessor final : public GsStyleGraphFragment {
     GsLineWeightPreprocessor* Clone() override { return new GsLineWeightPreprocessor(*this); }
     int GetStyleLOD(StyleGraphContext& context) override {
         const uint32_t width = resolvedWidth(kResolver, context);
-        if (width)
+        if (width) {
             context.Width = width;
+            context.Widths = objectOf<GsLineWeightResolver>(kResolver)->resolveEach(weightsOf(context));
+        }
         return width > 1 ? 0 : 1;
     }
 };
@@ -81,6 +87,7 @@ class GsOverrideLineStroke final : public GsStyleGraphFragment {
             line && line->RenderItem() && line->Stroke() && context.Width > 0) {
             const AutoPtr<LineStroke> stroke = new LineStroke(*line->Stroke());
             stroke->DeviceWidth(context.Width);
+            stroke->Widths(context.Widths);
             line->Stroke(stroke.Get());
         }
         out.Add(item);

@@ -5,6 +5,7 @@
 
 #include "windows/Window.h"
 
+#include <bit>
 #include <random>
 
 namespace {
@@ -208,6 +209,46 @@ TEST(Draw, WideLinesHaveEndsAndCorners) {
         for (int y = 20; y < 44; ++y)
             mixed += smooth.At(x, y) != kRed && smooth.At(x, y) != kBlack;
     EXPECT_GT(mixed, 8) << "round ends have steps";
+}
+
+// Thin and wide ones, each over those before it.
+TEST(Draw, LinesWithPensOfTheirOwnLookAsIfDrawnOneByOne) {
+    constexpr int kLines = 60;
+    const std::vector<float> widths = {1, 5, 0, 3};
+    std::mt19937 random(7);
+    std::vector<float> places;
+    for (int i = 0; i < 4 * kLines; ++i)
+        places.push_back(float(random() % 512) / 8 + (i % 2 ? 0.07f : 0.03f));
+    const auto colourOf = [](int line) { return 0xFF000000 | static_cast<std::uint32_t>(line * 0x030507 + 0x404040); };
+    const auto draw = [&](Canvas& canvas, int from, int to, const AutoPtr<VYR::Graphics::LineStroke>& pen) {
+        const AutoPtr<AVertexFormat> plain = canvas.device->Caches()->Formats()->Acquire(kPosition | kColorWord);
+        VertexBufferBuilder vertices(0, VYR::Graphics::WithPens(*plain).Get());
+        for (int point = 2 * from; point < 2 * to; ++point) {
+            const auto colour = std::bit_cast<float>(colourOf(point / 2));
+            const float vertex[] = {places[size_t(2 * point)], places[size_t(2 * point + 1)], 0, colour,
+                                    float(point / 2 % 4)};
+            vertices.AddFloats(vertex, 5);
+        }
+        const AutoPtr<SimpleMesh> lines = new SimpleMesh(kLineList, vertices.ToVertexBuffer(canvas.device).Get());
+        auto look = canvas.Solid({1, 1, 1});
+        look->ColorSource(2);
+        canvas.Draw(pen->LineWeight() > 1 ? new VYR::Graphics::WideLines(*lines, *pen) : lines, look);
+    };
+    Canvas apart, together;
+    for (int line = 0; line < kLines; ++line) {
+        const AutoPtr<VYR::Graphics::LineStroke> pen = new VYR::Graphics::LineStroke;
+        pen->DeviceWidth(double(widths[size_t(line % 4)]));
+        draw(apart, line, line + 1, pen);
+    }
+    const AutoPtr<VYR::Graphics::LineStroke> pens = new VYR::Graphics::LineStroke;
+    pens->DeviceWidth(5);
+    pens->Widths(widths);
+    draw(together, 0, kLines, pens);
+    int different = 0;
+    for (int y = 0; y < Canvas::kSize; ++y)
+        for (int x = 0; x < Canvas::kSize; ++x)
+            different += apart.At(x, y) != together.At(x, y);
+    EXPECT_EQ(different, 0);
 }
 
 // Each kind of light shines straight down on the middle of a face.
