@@ -43,6 +43,15 @@ std::shared_ptr<const Imvo::DataModel> chooseModel(png_structp png, png_infop in
     return std::make_shared<Imvo::RgbModel>(hasKey || (colors & PNG_COLOR_MASK_ALPHA) ? 1 : 2, 2);
 }
 
+/// Whether the file can hold what it says: a byte stands for at most 1,032 of the picture.
+bool canHoldPicture(png_structp png, png_infop info, std::FILE* file) {
+    const long at = std::ftell(file);
+    std::fseek(file, 0, SEEK_END);
+    const long size = std::ftell(file);
+    std::fseek(file, at, SEEK_SET);
+    return double(png_get_rowbytes(png, info)) * double(png_get_image_height(png, info)) <= double(size) * 1032;
+}
+
 // Errors jump out of here, so that no object with a destructor may live while the library is at work.
 bool decode(png_structp png, png_infop info, std::FILE* file, Imvo::Image& image) {
     if (setjmp(png_jmpbuf(png)))
@@ -50,6 +59,8 @@ bool decode(png_structp png, png_infop info, std::FILE* file, Imvo::Image& image
     png_init_io(png, file);
     png_set_user_limits(png, INT32_MAX / 4, INT32_MAX / 4);
     png_read_info(png, info);
+    if (!canHoldPicture(png, info, file))
+        return false;
     image = Imvo::Image({int(png_get_image_width(png, info)), int(png_get_image_height(png, info))},
                         chooseModel(png, info), true);
     const int passes = png_set_interlace_handling(png);

@@ -131,14 +131,12 @@ void GsDrawDevice::redraw(const GsDrawFrameParameters& parameters) {
         virtualDevice()->EndFrame();
         ++GsGlobals::get().failedFrames;
     }
-    m_drawnAt = now();
-    m_drawnIn = m_drawnAt - start;
+    constexpr double kLeastPause = 0.25, kLargestShare = 0.1;
+    const double end = now();
+    m_progressDueAt = end + std::max(kLeastPause, (end - start) / kLargestShare);
 }
 
-bool GsDrawDevice::isProgressDue() const {
-    constexpr double kLeastPause = 0.25, kLargestShare = 0.1;
-    return now() - m_drawnAt > std::max(kLeastPause, m_drawnIn / kLargestShare);
-}
+bool GsDrawDevice::isProgressDue() const { return now() > m_progressDueAt; }
 
 void GsDrawDevice::drawFrame(const GsDrawFrameParameters& parameters) {
     if (!beginFrame()) {

@@ -39,7 +39,8 @@ public:
 
     // Frame
     void redraw(const GsDrawFrameParameters& parameters = {});
-    /// Whether a picture of what has come so far is worth the delay of the whole: not when the last one is fresh.
+    /// Whether a picture of what has come so far is worth the delay of the whole: not when the last one is fresh. Any
+    /// thread.
     bool isProgressDue() const;
     /// Targets of the running frame, null outside.
     VYR::Devices::ASwapChain* presentableTarget() const { return m_presentable.Get(); }
@@ -98,7 +99,7 @@ private:
     bool m_wasTransparent = false;
     std::array<uint32_t, 256> m_palette{};
     int32_t m_paletteCount = 0;
-    double m_drawnAt = 0, m_drawnIn = 0; ///< the last picture, seconds
+    std::atomic<double> m_progressDueAt{0};
 
     // Chosen at the first frame.
     bool m_formatsPending = true;

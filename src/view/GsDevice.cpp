@@ -228,10 +228,20 @@ void GsDevice::update(ZxGsDCRect* updateRect, bool asynchronous) {
     const GsDoor door;
     if (m_views.empty() || m_kind == kOffscreen || m_updateSuspended)
         return;
+    // While results of regenerations come in, one picture of them all is worth more than one of each.
+    const bool isUnchanged = std::ranges::all_of(m_views, &GsView::isUnchanged);
+    const auto canWait = [&] {
+        return asynchronous && isUnchanged && std::ranges::any_of(m_views, &GsView::isHalfRegenerated) &&
+               !m_drawDevice->isProgressDue();
+    };
+    if (canWait())
+        return;
     if (asynchronous)
         updateViews(updateRect);
     else
         drawComplete([&] { updateViews(updateRect); });
+    if (canWait())
+        return;
     if (GsDrawThread* thread = drawThread())
         thread->redraw(m_drawDevice, asynchronous);
 }

@@ -4,6 +4,7 @@
 #include "common/assertMainThread.h"
 #include "drawables/attributes/GsPlotStyles.h"
 #include "drawthread/GsDrawThread.h"
+#include "frame/GsDrawView.h"
 #include "host/Spanlet.h"
 #include "host/ZxArray.h"
 #include "host/ZxDbExtents.h"
@@ -184,12 +185,22 @@ bool GsView::isWaitingForJobs() {
     return m_jobsInFlight > 0 || !m_walk.packetsOfOthers.empty();
 }
 
+bool GsView::isUnchanged() const noexcept {
+    return m_invalidation.isClean() && m_drawView && m_drawView->cameraStamp >= m_parameters.stamp();
+}
+
 void GsView::jobFinished(bool repaint) {
     const GsView* owner = ownerView() ? ownerView() : this;
-    const GsDevice* device = owner->gsDevice();
-    // Nobody waits for what an asynchronous update has queued: the host is asked to update again.
-    if (device && (repaint || (m_jobsInFlight == 0 && owner->hasRegenerated() && !device->isUpdating())))
-        windows::Window::invalidate(device->window());
+    if (repaint && owner->gsDevice())
+        windows::Window::invalidate(owner->gsDevice()->window());
+    if (m_jobsInFlight > 0)
+        return;
+    // Nobody waits for what an asynchronous update has queued: the host is asked to update again, whichever windows
+    // show the results.
+    for (const GsView* view : allViews())
+        if (const GsDevice* device = view->gsDevice();
+            device && view->hasRegenerated() && view->m_jobsInFlight == 0 && !device->isUpdating())
+            windows::Window::invalidate(device->window());
 }
 
 void GsView::redrawThroughBridge() {

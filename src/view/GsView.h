@@ -85,6 +85,10 @@ public:
     bool takeProgress() noexcept { return std::exchange(m_regenerated.progress, false); }
     /// Whether anything that the last walk met is still being regenerated.
     bool isWaitingForJobs();
+    /// Results have come and more will; the last of them asks for an update.
+    bool isHalfRegenerated() { return m_regenerated.any && isWaitingForJobs(); }
+    /// Whether nothing but results of regenerations is new.
+    bool isUnchanged() const noexcept;
     /// A walk that only collects what the one before had queued.
     void setCollecting(bool on) noexcept { m_walk.collecting = on; }
     void redrawThroughBridge();
@@ -401,7 +405,7 @@ private:
     std::vector<GsView*> m_copies; ///< those that use this view's parts
     std::unique_ptr<GsMaterialSet> m_materials;
     std::unique_ptr<GsViewportSnapshot> m_snapshot;
-    /// Regenerations whose results no walk has shown yet.
+    /// Regenerations whose results no picture may have shown yet.
     struct Regenerated {
         bool any = false;
         bool progress = false;

@@ -84,6 +84,7 @@ void GsView::updateOnDevice(ZxGsDCRect* updateRect) {
     startHostPhotometry();
     // An update that only shows results must not let entities that are drawn anew each time ask for the next one.
     const Scoped collecting(m_walk.collecting, m_walk.collecting || (m_regenerated.any && m_invalidation.isClean()));
+    const bool hadResults = hasRegenerated();
     walkToRegenerated();
     for (int pass = 0;; ++pass) {
         updateDrawView(updateRect);
@@ -102,6 +103,8 @@ void GsView::updateOnDevice(ZxGsDCRect* updateRect) {
         type.state = 0;
     m_updateStamp = GsChangeCounter::next();
     commitPackets();
+    if (hadResults && isWaitingForJobs())
+        m_regenerated.any = true; // the host may see them only with the next ones
     // What was erased changes the picture without anything being drawn.
     if (const ZxGsDCRect changed = std::exchange(m_updateRect, {}); !isEmpty(changed)) {
         const ZxGsDCRect inDevice = moved(changed, m_viewport.rect.value.left, m_viewport.rect.value.bottom);
@@ -611,8 +614,6 @@ void GsView::publishViewportSnapshot(bool force) {
     snapshot.viewportId = reinterpret_cast<intptr_t>(info.hostViewport);
     snapshot.windowId = uint16_t(info.viewKind);
     snapshot.viewportObjectId = viewportObjectId();
-    snapshot.lowerLeft = m_viewport.lowerLeft;
-    snapshot.upperRight = m_viewport.upperRight;
     snapshot.rect = m_viewport.rect;
     snapshot.clippedRect = m_viewport.clippedRect;
     snapshot.frontClipOn = isFrontClipOn();

@@ -9,6 +9,13 @@
 
 #include <chrono>
 #include <stdexcept>
+#if __has_feature(address_sanitizer) || __has_feature(thread_sanitizer)
+#include <sanitizer/allocator_interface.h>
+static size_t liveBytes() { return __sanitizer_get_current_allocated_bytes(); }
+#else
+#include <malloc.h>
+static size_t liveBytes() { return mallinfo2().uordblks + mallinfo2().hblkhd; }
+#endif
 
 /// Work is under way while the host changes its mind.
 class Lifecycle : public DrawingFixture {
@@ -62,6 +69,38 @@ TEST_P(Lifecycle, asynchronousUpdatesEndWithTheWholePicture) {
     EXPECT_TRUE(view->isValid());
     for (const Entity* cell : cells)
         ASSERT_EQ(cell->worldDraws, 1);
+}
+
+TEST_P(Lifecycle, resultsShowInEveryWindow) {
+    fill();
+    windows::Window secondWindow(kSize, kSize);
+    ZxGsDevice* second = kernel->createDevice(&secondWindow, 0);
+    second->setBackgroundColor(device->getBackgroundColor());
+    ZxGsView* other = kernel->createView();
+    other->setViewport({0, 0, kSize - 1, kSize - 1});
+    other->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
+    showModelSpace(db, other, model);
+    second->add(other);
+    // What the first window has asked for shows in the second one, which has nothing left to ask for.
+    device->updateAsynchronously(nullptr);
+    const auto isComplete = [&] {
+        int width = 0, height = 0;
+        return shown() == kRows * kRows && secondWindow.frame(width, height) == frame();
+    };
+    std::array<int, 2> painted{-1, -1};
+    for (int i = 0; i < 5000 && !isComplete(); ++i) {
+        const std::array<int, 2> asked{window.invalidations(), secondWindow.invalidations()};
+        if (asked[0] != painted[0])
+            device->updateAsynchronously(nullptr);
+        if (asked[1] != painted[1])
+            second->updateAsynchronously(nullptr);
+        painted = asked;
+        GetQorInternalServicesInstance()->runMainThreadRequests(1);
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    EXPECT_TRUE(isComplete());
+    kernel->deleteDevice(second);
+    kernel->deleteView(other);
 }
 
 TEST_P(Lifecycle, changesMeetWorkThatIsQueued) {
@@ -162,6 +201,40 @@ TEST_P(Lifecycle, whatAModelFoundFirstOutlivesIt) {
     kernel->deleteModel(otherModel);
     draw();
     EXPECT_EQ(shown(), kRows * kRows);
+}
+
+TEST_P(Lifecycle, whatIsClosedGivesItsMemoryBack) {
+    fill();
+    const auto openAndClose = [&](int size, int spheres) {
+        ZxDbDatabase other;
+        for (int i = 0; i < spheres; ++i)
+            other.addEntity([=](ZxGiWorldDraw& worldDraw) {
+                worldDraw.geometry().sphere({double(i % 100), double(i / 100), 0}, 1);
+                return true;
+            });
+        windows::Window otherWindow(size, size);
+        ZxGsDevice* otherDevice = kernel->createDevice(&otherWindow, 0);
+        ZxGsModel* otherModel = kernel->createModel(ZxGsModel::kMain, &other, &zxdbOpenDrawable, &zxdbCloseDrawable);
+        ZxGsView* otherView = kernel->createView();
+        otherView->setViewport({0, 0, size - 1, size - 1});
+        otherView->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
+        showModelSpace(other, otherView, otherModel);
+        otherDevice->add(otherView);
+        otherDevice->update(nullptr, false);
+        kernel->deleteDevice(otherDevice);
+        kernel->deleteView(otherView);
+        kernel->deleteModel(otherModel);
+    };
+    const auto leftAfter = [&](int size, int spheres) {
+        openAndClose(size, spheres);
+        draw(), draw(); // the first picture lets go of what the next one frees
+        return liveBytes();
+    };
+    const size_t before = leftAfter(kSize, 1);
+    // A single picture of the window has 16 million bytes.
+    EXPECT_LT(leftAfter(2000, 1), before + 8'000'000);
+    // The spheres take over 100, of which software OpenGL may keep 40 for what comes next.
+    EXPECT_LT(leftAfter(kSize, 1000), before + 60'000'000);
 }
 
 TEST_P(Lifecycle, entitiesThatThrowLeaveTheRestAlone) {
@@ -315,6 +388,19 @@ TEST_P(Lifecycle, entitiesMoveInTheDrawingOrder) {
         EXPECT_EQ(pixel(30, 70), c.topLeft) << c.what << " and back";
     }
     space->close();
+}
+
+TEST_P(Lifecycle, entitiesAreNotDrawnAnewOnTheWayToADetail) {
+    int drawn = 0;
+    add(
+        {}, [&drawn](ZxGiSubEntityTraits&, ZxGiGeometry&) { ++drawn; }, rectangle(20, 20, 80, 80));
+    draw();
+    const int before = drawn;
+    for (const double size : {1.0, 1e-3, 1e-5, 1.0, 100.0}) {
+        view->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, size, size, ZxGsView::kParallel);
+        draw();
+    }
+    EXPECT_EQ(drawn, before);
 }
 
 TEST_P(Lifecycle, newEntitiesMoveBeforeTheyAreDrawn) {

@@ -395,6 +395,21 @@ void GLDevice::Collect() {
             if (mState->textures[unit] == name)
                 mState->textures[unit] = 0;
     }
+    if (std::ranges::any_of(names, isTexture)) {
+        // Software OpenGL holds what its last pictures were drawn to, one for each that was under way at the same time,
+        // until as many others have begun.
+        constexpr int kMostUnderWay = 8, kTiny = 64;
+        GLuint tiny;
+        glCreateTextures(GL_TEXTURE_2D, 1, &tiny);
+        glTextureStorage2D(tiny, 1, GL_RGBA8, kTiny, kTiny);
+        glNamedFramebufferTexture(mCopyFramebuffer, GL_COLOR_ATTACHMENT0, tiny, 0);
+        for (int i = 0; i < kMostUnderWay; ++i) {
+            ClearAttached(mCopyFramebuffer, kClearColor, {}, nullptr);
+            glFlush();
+        }
+        glNamedFramebufferTexture(mCopyFramebuffer, GL_COLOR_ATTACHMENT0, 0, 0);
+        glDeleteTextures(1, &tiny);
+    }
     for (const GLLink::Space& space : spaces) {
         Page& page = mPages[space.page];
         std::uint32_t offset = space.offset, size = space.size;

@@ -339,11 +339,15 @@ void PolygonRegion::Initialize(ADrawContext& context) {
     Update();
 }
 
+/// Either the last point is new, or the window has changed for all.
 void PolygonRegion::Update() {
-    mVertices.clear();
-    mBox[0] = mBox[1] = 1e30f;
-    mBox[2] = mBox[3] = -1e30f;
-    for (const double3& point : mGiven) {
+    if (mVertices.empty() || mVertices.size() == mGiven.size()) {
+        mVertices.clear();
+        mBox[0] = mBox[1] = 1e30f;
+        mBox[2] = mBox[3] = -1e30f;
+    }
+    while (mVertices.size() < mGiven.size()) {
+        const double3& point = mGiven[mVertices.size()];
         const float2 v(static_cast<float>(point.x), mHeight - static_cast<float>(point.y));
         mVertices.push_back(v);
         mBox[0] = std::min(mBox[0], v.x);

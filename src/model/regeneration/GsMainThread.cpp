@@ -39,8 +39,6 @@ void GsMainThread::runRequests(uint32_t milliseconds) {
 namespace {
 void repaint(const GsRegenPacket& packet) {
     const bool asked = packet.hasOption(GsRegenPacket::kRepaint);
-    if (asked && packet.model() && packet.state() == GsRegenPacket::kFinished)
-        packet.model()->refreshViews(true);
     if (packet.view())
         packet.view()->jobFinished(asked);
 }
