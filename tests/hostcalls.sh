@@ -3,7 +3,7 @@
 # wait.
 set -euo pipefail
 cd "$(dirname "$0")/.."
-calls='(drawable|entity|object)\.(worldDraw|viewportDraw|viewportDrawLogicalFlags|setAttributes)\(&'
+calls='(drawable|entity|object)(\.|->)(worldDraw|viewportDraw|viewportDrawLogicalFlags|setAttributes)\(&'
 calls+='|[mM]onitor(\.|->)(status|progress|pixelsReady|statistics|shouldContinue)\('
 calls+='|(owner|selector)->\w+\(|m_content\.paint\(|frame_buffer_callback\('
 calls+='|host->(displayState|passBegin|multisampleChanged)\(|m_documentAccess->(lock|unlock|\w+ExtraLock)\('

@@ -108,15 +108,20 @@ void QorSubEntityTraitsBase::setTrueColor(const ZxCmEntityColor& color) {
     closePendingFill();
     if (!(color == own().trueColor))
         flushLinetype();
-    own().trueColor = color;
     GsColorValue value;
     convertEntityColor(value, color);
     const bool isByBlock = value.kind == GsColorValue::kIndexed && value.index() == 0;
     setColorValue(isByBlock ? GsColorValue::byBlock() : value);
 }
 
+uint16_t indexOf(const GsColorValue& color) {
+    return color.kind == GsColorValue::kByLayer ? 256 : color.kind == GsColorValue::kIndexed ? color.index() : 0;
+}
+
 void QorSubEntityTraitsBase::setColorValue(const GsColorValue& color) {
     own().color = color;
+    own().colorIndex = indexOf(color);
+    own().trueColor = entityColor(color);
     set(*GsAttributeCache::get().colorAttribute(color));
 }
 
@@ -127,9 +132,7 @@ QorSubEntityTraitsBase::OwnValues QorSubEntityTraitsBase::valuesOf(const GsConta
         switch (attribute ? attribute->drawableType() : 0) {
         case GsDrawableType::ColorAttribute: {
             values.color = static_cast<const GsColorAttribute*>(attribute)->value();
-            values.colorIndex = values.color.kind == GsColorValue::kByLayer   ? 256
-                                : values.color.kind == GsColorValue::kIndexed ? values.color.index()
-                                                                              : 0;
+            values.colorIndex = indexOf(values.color);
             values.trueColor = entityColor(values.color);
             break;
         }
@@ -365,10 +368,16 @@ const ZxGiFill* QorSubEntityTraitsBase::fill() const {
     return open ? open->fill.get() : nullptr;
 }
 
+static bool plotsByColor() {
+    const ZxDbDatabase* database = hostGlobals().workingDatabase();
+    return database && database->plotStyleMode();
+}
+
+bool namesPlotStyle(uint32_t type, ZxDbObjectId id) { return type > 1 && !id.isNull() && !plotsByColor(); }
+
 GsPtr<GsDrawable> plotStyleAttribute(uint32_t type, ZxDbObjectId id) {
     const GsAttributeCache& cache = GsAttributeCache::get();
-    const ZxDbDatabase* database = hostGlobals().workingDatabase();
-    if (database && database->plotStyleMode())
+    if (plotsByColor())
         return cache.plotByColorIndex.get();
     if (type == 0 || type == 1)
         return type == 0 ? cache.plotByLayer.get() : cache.plotByBlock.get();
@@ -376,8 +385,7 @@ GsPtr<GsDrawable> plotStyleAttribute(uint32_t type, ZxDbObjectId id) {
 }
 
 void QorSubEntityTraitsBase::setPlotStyleName(uint32_t type, ZxDbObjectId id) {
-    const ZxDbDatabase* database = hostGlobals().workingDatabase();
-    if (type > 1 && !id.isNull() && !(database && database->plotStyleMode()))
+    if (namesPlotStyle(type, id))
         own().plotStyle = id;
     set(*plotStyleAttribute(type, id));
 }

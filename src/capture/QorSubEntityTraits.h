@@ -24,6 +24,10 @@ GsPtr<GsNode> findOrCreateAttributeNode(GsSceneModel& model, GsAttributeNodeKind
 
 /// The attribute of a plot style as a host names it.
 GsPtr<GsDrawable> plotStyleAttribute(uint32_t type, ZxDbObjectId id);
+/// Whether that is a style of its own.
+bool namesPlotStyle(uint32_t type, ZxDbObjectId id);
+/// Entities put back either form of a colour, whichever they were given last. 0: by block or no index.
+uint16_t indexOf(const GsColorValue& color);
 
 /// What traits keep besides the view's attribute state. Every entity starts with what it says about itself.
 struct GsOwnTraits {

@@ -44,9 +44,12 @@ int32_t Viewport::windowId() const { return uint16_t(m_view.viewport().clientInf
 void Viewport::getViewportDcCorners(ZxGePoint2d& lowerLeft, ZxGePoint2d& upperRight) const {
     ZxGsDCRect rect;
     m_view.host().getViewport(rect);
-    GsViewCamera camera = m_view.parameters().camera;
-    camera.setFieldWidth(m_view.host().fieldWidth());
-    camera.setFieldHeight(m_view.host().fieldHeight());
+    getCornersOfField(m_view.parameters(), rect, lowerLeft, upperRight);
+}
+
+void getCornersOfField(const GsViewParameters& parameters, const ZxGsDCRect& rect, ZxGePoint2d& lowerLeft,
+                       ZxGePoint2d& upperRight) {
+    GsViewCamera camera = parameters.camera;
     camera.setProjection(0);
     camera.refresh();
     const KV_Matrix toDevice = multiplyKvMatrix(camera.projectionMatrix().value, camera.deviceMatrix().value);

@@ -3,6 +3,8 @@
 #include "host/ZxGiViewport.h"
 
 class GsViewState;
+class GsViewParameters;
+struct ZxGsDCRect;
 
 /// What an entity asks about the view that it draws for; all answers come from the view. Part of a QorViewportDraw,
 /// main thread.
@@ -30,3 +32,7 @@ public:
 private:
     GsViewState& m_view;
 };
+
+/// What a view of that size shows, in coordinates of the eye and without perspective.
+void getCornersOfField(const GsViewParameters& parameters, const ZxGsDCRect& rect, ZxGePoint2d& lowerLeft,
+                       ZxGePoint2d& upperRight);

@@ -95,7 +95,7 @@ bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view, bool ar
         isWide = isWide || look.look.pen.width > 0;
     }
     const GsBounds box = node.boundsOfResults();
-    if (!canComeEarly(run, box, isWide))
+    if (!canJoin(run, box, isWide))
         return false;
     // Where the faces of two bodies lie on each other the later one shows, which one mesh can't tell apart.
     if (shapeKind == GsShapeKind::kBodies && doesMeet(run.entities, run.box, box))
@@ -115,11 +115,13 @@ bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view, bool ar
     return true;
 }
 
-bool GsNodeConsolidation::canComeEarly(const Run& run, const GsBounds& box, bool isWide) const {
+bool GsNodeConsolidation::canJoin(const Run& run, const GsBounds& box, bool isWide) const {
     return std::ranges::none_of(m_runs, [&](const Run& other) {
-        if (&other == &run || other.entities.empty() || run.entities.empty() || other.places[0] < run.places[0])
+        if (&other == &run || other.entities.empty())
             return false;
-        return isWide || other.isWide || doesMeet(other.entities, other.box, box);
+        if (isWide || other.isWide)
+            return true;
+        return !run.entities.empty() && other.places[0] > run.places[0] && doesMeet(other.entities, other.box, box);
     });
 }
 

@@ -51,8 +51,8 @@ private:
     /// Of an entity that is being drawn.
     const GsShapeLooks::Look& lookOf(const GsStdGenericNode& node, GsViewState& view);
     /// Whether something with that box may be drawn with the run, before all that was gathered in runs which began
-    /// later.
-    bool canComeEarly(const Run& run, const GsBounds& box, bool isWide) const;
+    /// later. Wide lines stand with no other kind, as the looks of what is merged demand, too.
+    bool canJoin(const Run& run, const GsBounds& box, bool isWide) const;
 
     std::optional<GsEntityClass::Recent> m_entityClasses; ///< none while nothing has been drawn in the node
     GsShapeLooks m_looks[kShapeKinds] = {GsShapeLooks(GsShapeKind::kLines), GsShapeLooks(GsShapeKind::kAreas),

@@ -614,8 +614,6 @@ void GsView::publishViewportSnapshot(bool force) {
     snapshot.viewportId = reinterpret_cast<intptr_t>(info.hostViewport);
     snapshot.windowId = uint16_t(info.viewKind);
     snapshot.viewportObjectId = viewportObjectId();
-    snapshot.lowerLeft = m_viewport.lowerLeft;
-    snapshot.upperRight = m_viewport.upperRight;
     snapshot.rect = m_viewport.rect;
     snapshot.clippedRect = m_viewport.clippedRect;
     snapshot.frontClipOn = isFrontClipOn();

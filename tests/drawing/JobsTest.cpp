@@ -308,6 +308,43 @@ TEST_P(BothRoads, drawCurvesAlike) {
     });
 }
 
+TEST_P(BothRoads, drawWhatHasNoSizeOrBecomesAnotherThingAlike) {
+    const ZxDbObjectId dashDot = db.addLinetype(L"DASHDOT", {2.5, -1, 0, -1})->objectId();
+    compare({
+        [](auto&, auto& g, auto& c) {
+            g.circle(c.at(7, 7), -6, {0, 0, 1});
+        },
+        [](auto&, auto& g, auto& c) {
+            g.circle(c.at(7, 7), 0, {0, 0, 1});
+        },
+        [](auto& t, auto& g, auto& c) {
+            t.setThickness(5);
+            g.circle(c.at(7, 3), 0, {0, 1, 0});
+            t.setThickness(0);
+        },
+        [](auto&, auto& g, auto& c) {
+            const ZxGePoint3d line[] = {c.at(7, 7), c.at(7, 7)};
+            g.polylineWithNormal(2, line, nullptr, 7);
+        },
+        [&](auto& t, auto& g, auto& c) {
+            t.setLineType(dashDot);
+            const ZxGePoint3d corners[] = {c.at(0, 0), c.at(11, 0), c.at(12, 13), c.at(1, 10)};
+            g.polygon(4, corners);
+            t.setLineType(db.continuousLinetype());
+        },
+        [](auto& t, auto& g, auto& c) {
+            const ZxGePoint3d line[] = {c.at(0, 5), c.at(14, 5)}, other[] = {c.at(0, 9), c.at(14, 9)};
+            g.polygon(2, other); // nothing
+            const uint16_t color = t.color();
+            t.setTrueColor(ZxCmEntityColor(0xC3000001));
+            EXPECT_EQ(t.color(), 1);
+            t.setColor(color);
+            EXPECT_EQ(t.trueColor().colorIndex(), color);
+            g.polylineWithNormal(2, line, nullptr, -1);
+        },
+    });
+}
+
 TEST_P(BothRoads, drawFacesTextsAndImagesAlike) {
     ZxGiTextStyle letters;
     letters.setFont(L"DejaVu Sans", true, false, 0, kPitchDefault, kFamilySwiss);

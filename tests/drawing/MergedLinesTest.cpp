@@ -328,6 +328,20 @@ TEST_P(MergedLines, andOtherShapesInTurnKeepTheirOrder) {
     expectOrder("smaller");
 }
 
+TEST_P(MergedLines, andOtherShapesShowAtOnceAmongWideLines) {
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    for (int i = 0; i < 5; ++i) { // two areas, a thin line, an area, and a wide line
+        const double x = place(i);
+        lines.push_back(add({}, upright(x)));
+        if (i != 2 && i != 4)
+            lines.back()->world = {DrawingFixture::rectangle(x - 3, 10, x + 3, 90)};
+        lines.back()->setLineWeight(i == 4 ? 100 : 0);
+    }
+    draw();
+    for (int i = 0; i < 5; ++i)
+        EXPECT_EQ(pixel(place(i), 50), kWhite) << i;
+}
+
 TEST_P(MergedLines, andAreasOfOneSlopeCoverEachOther) {
     constexpr uint32_t colors[] = {kRed, kGreen, kBlue};
     const auto slab = [](double x, double rise) {

@@ -22,8 +22,6 @@
 
 namespace {
 
-constexpr double kSmallest = 1e-6;
-
 bool isFinite(const ZxGeCircArc3d& arc) {
     const ZxGePoint3d centre = arc.center();
     const ZxGeVector3d normal = arc.normal();
@@ -41,7 +39,7 @@ bool isFinite(const ZxGeMatrix3d& matrix) {
 bool GsGeometryCollector::circle(const ZxGePoint3d& centre, double radius, const ZxGeVector3d& normal) {
     if (!beginPrimitive())
         return false;
-    if (std::abs(radius) < kSmallest)
+    if (hasNoSize(radius))
         return point(centre, normal, -1);
     return drawCircle(ZxGeCircArc3d(centre, normal, radius));
 }
@@ -59,7 +57,7 @@ bool GsGeometryCollector::circularArc(const ZxGePoint3d& centre, double radius, 
                                       const ZxGeVector3d& start, double sweep, uint32_t arcType) {
     if (!beginPrimitive())
         return false;
-    if (std::abs(radius) < kSmallest || start.isEqualTo(ZxGeVector3d()))
+    if (hasNoSize(radius) || start.isEqualTo(ZxGeVector3d()))
         return point(centre, normal, -1);
     return drawArc(ZxGeCircArc3d(centre, normal, start, radius, 0, limitedSweep(sweep)), arcType);
 }

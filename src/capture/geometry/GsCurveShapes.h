@@ -11,6 +11,9 @@
 
 constexpr double kTurn = 2 * std::numbers::pi;
 
+/// Circles and arcs of no size are points.
+inline bool hasNoSize(double radius) { return std::abs(radius) < 1e-6; }
+
 /// Three points that no circle goes through.
 inline bool areCollinear(const ZxGePoint3d& p1, const ZxGePoint3d& p2, const ZxGePoint3d& p3) {
     constexpr double smallest = 1e-6;

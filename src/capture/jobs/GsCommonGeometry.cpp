@@ -113,33 +113,6 @@ bool GsCommonGeometry::popModelTransform() {
     return true;
 }
 
-template <typename Push>
-ZxGeMatrix3d GsCommonGeometry::pushViewTransform(GsPtr<Push> push, bool replaces) {
-    if (isSkipped())
-        return {};
-    m_context.record(GsPtr<GsDrawable>(push.get()));
-    ++m_context.openTransforms;
-    const ZxGeMatrix3d matrix = copyKvMatrixToGeMatrix(push->matrix());
-    const std::lock_guard lock(m_context.view.mutex);
-    std::vector<ZxGeMatrix3d>& stack = m_context.view.modelTransforms;
-    stack.push_back(replaces ? matrix : stack.back() * matrix);
-    return matrix;
-}
-
-ZxGeMatrix3d GsCommonGeometry::pushPositionTransform(uint32_t mode, const ZxGePoint3d& position) {
-    return isFinite(position)
-               ? pushViewTransform(GsPtr<GsPushPositionTransform>(new GsPushPositionTransform(mode, position)), true)
-               : ZxGeMatrix3d();
-}
-ZxGeMatrix3d GsCommonGeometry::pushScaleTransform(uint32_t mode, const ZxGeVector3d& scale) {
-    return std::isfinite(scale.x + scale.y + scale.z)
-               ? pushViewTransform(GsPtr<GsPushScaleTransform>(new GsPushScaleTransform(mode, scale)), false)
-               : ZxGeMatrix3d();
-}
-ZxGeMatrix3d GsCommonGeometry::pushOrientationTransform(uint32_t mode, const ZxGeVector3d& vector) {
-    return pushViewTransform(GsPtr<GsPushOrientationTransform>(new GsPushOrientationTransform(mode, vector)), false);
-}
-
 bool GsCommonGeometry::worldLine(const ZxGePoint3d points[2]) {
     if (isSkipped() || !points || !areFinite(points, 2))
         return false;
@@ -169,9 +142,12 @@ bool GsCommonGeometry::drawDc(uint32_t count, const ZxGePoint3d* points, uint32_
 
 // Points and lines
 
-bool GsCommonGeometry::point(const ZxGePoint3d& point) {
-    if (!isSkipped() && areFinite(&point, 1))
-        record(new GsPoint(point, traits().drawFlags()));
+bool GsCommonGeometry::point(const ZxGePoint3d& point, int64_t marker) {
+    if (isSkipped() || !areFinite(&point, 1))
+        return false;
+    if (traits().thickness() >= ZxGeContext::gTol.equalPoint)
+        return leaveToView();
+    add(new GsPoint(point, traits().drawFlags()), marker == -1 ? traits().currentSelectionMarker() : marker);
     return false;
 }
 
@@ -196,7 +172,7 @@ bool GsCommonGeometry::drawPolyline(CapturedPolyline line) {
     if (line.count == 0 || !line.points || !areFinite(line.points, line.count) || isSkipped())
         return false;
     if (line.count == 2 && line.points[0].isEqualTo(line.points[1]))
-        return point(line.points[0]);
+        return point(line.points[0], line.baseMarker);
     std::optional<int64_t> overridden;
     if (traits().isMarkerOverridden())
         overridden = traits().currentSelectionMarker();
@@ -208,7 +184,7 @@ bool GsCommonGeometry::drawPolyline(CapturedPolyline line) {
 }
 
 bool GsCommonGeometry::polygon(uint32_t count, const ZxGePoint3d* points) {
-    if (count == 0 || !points)
+    if (count < 3 || !points)
         return false;
     if (traits().fillType() == kFillAlways) {
         std::vector<int32_t> face(size_t(count) + 1);
@@ -219,9 +195,11 @@ bool GsCommonGeometry::polygon(uint32_t count, const ZxGePoint3d* points) {
         isFilledArea = false;
         return false;
     }
-    const ZxGePoint3d closing[] = {points[count - 1], points[0]};
-    polylineWithNormal(2, closing, nullptr, -1);
-    return polylineWithNormal(count, points, nullptr, -1);
+    std::vector<ZxGePoint3d> ring{points[count - 1]};
+    ring.insert(ring.end(), points, points + count);
+    CapturedPolyline line{count + 1, ring.data()};
+    line.endToEnd = true;
+    return drawPolyline(line);
 }
 
 bool GsCommonGeometry::polypoint(uint32_t count, const ZxGePoint3d* points, const ZxGeVector3d* normals,
@@ -252,10 +230,8 @@ bool GsCommonGeometry::rowOfDots(int32_t count, const ZxGePoint3d& first, const 
 
 template <typename Line>
 bool GsCommonGeometry::endlessLine(const ZxGePoint3d& p1, const ZxGePoint3d& p2) {
-    if (isSkipped() || !isFinite(p1) || !isFinite(p2))
+    if (isSkipped() || !isFinite(p1) || !isFinite(p2) || p1.isEqualTo(p2))
         return false;
-    if (p1.isEqualTo(p2))
-        return point(p1);
     const GsPtr<Line> line(new Line(p1, p2, traits().drawFlags()));
     line->selectionMarker = traits().currentSelectionMarker();
     record(GsPtr<GsGeometry>(line.get()));
@@ -325,6 +301,8 @@ bool GsCommonGeometry::pline(const ZxDbPolyline& polyline, uint32_t fromIndex, u
 bool GsCommonGeometry::lineSegments(uint32_t count, const ZxGePoint3d* points) {
     if (count < 2 || !points || !areFinite(points, count) || isSkipped())
         return false;
+    if (std::abs(traits().thickness()) >= ZxGeContext::gTol.equalPoint)
+        return leaveToView();
     add(GsPtr<GsGeometry>(makeLineSegments(count, points, traits().drawFlags()).get()));
     return false;
 }
@@ -373,7 +351,9 @@ bool GsCommonGeometry::polyPolygon(uint32_t count, const uint32_t* positionCount
                                    const ZxCmEntityColor* fillColors, const ZxCmTransparency* fillOpacities) {
     const solids::PolygonSet set{count,         positionCounts, positions,  pointCounts,  points,
                                  outlineColors, outlineTypes,   fillColors, fillOpacities};
-    if (set.isComplete() && !isSkipped())
+    if (!set.isComplete())
+        return true;
+    if (!isSkipped())
         solids::draw(*this, set);
     return false;
 }
@@ -382,7 +362,9 @@ bool GsCommonGeometry::polyPolygon(uint32_t count, const uint32_t* positionCount
 
 bool GsCommonGeometry::image(const ZxGiImageBGRA32& image, const ZxGePoint3d& position, const ZxGeVector3d& u,
                              const ZxGeVector3d& v, uint32_t transparencyMode, uint32_t filter) {
-    if (image.width != 0 && image.height != 0 && image.pixels && !isSkipped())
+    if (image.width == 0 || image.height == 0 || !image.pixels)
+        return true;
+    if (!isSkipped())
         add(GsPtr<GsGeometry>(
                 new GsImageDrawable(image, position, u, v, transparencyMode, filter, traits().drawFlags())),
             0);

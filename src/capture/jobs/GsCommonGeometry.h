@@ -30,15 +30,12 @@ public:
     bool pushModelTransform(const ZxGeMatrix3d& matrix);
     bool pushModelTransformFromNormal(const ZxGeVector3d& normal);
     bool popModelTransform();
-    ZxGeMatrix3d pushPositionTransform(uint32_t mode, const ZxGePoint3d& position);
-    ZxGeMatrix3d pushScaleTransform(uint32_t mode, const ZxGeVector3d& scale);
-    ZxGeMatrix3d pushOrientationTransform(uint32_t mode, const ZxGeVector3d& vector);
     bool worldLine(const ZxGePoint3d points[2]);
     bool drawEye(uint32_t count, const ZxGePoint3d* points, uint32_t least);
     bool drawDc(uint32_t count, const ZxGePoint3d* points, uint32_t least);
 
     // Points and lines
-    bool point(const ZxGePoint3d& point);
+    bool point(const ZxGePoint3d& point, int64_t marker = -1);
     bool polyline(const ZxGiPolyline& polyline);
     bool polylineWithNormal(uint32_t count, const ZxGePoint3d* points, const ZxGeVector3d* normal, int64_t marker);
     bool drawPolyline(CapturedPolyline line);
@@ -94,6 +91,9 @@ public:
     bool draw(ZxGiDrawable* drawable);
 
     // These need a place in a view: they record nothing, and the entity is drawn there instead.
+    ZxGeMatrix3d pushPositionTransform(uint32_t, const ZxGePoint3d&) { return pushForView(); }
+    ZxGeMatrix3d pushScaleTransform(uint32_t, const ZxGeVector3d&) { return pushForView(); }
+    ZxGeMatrix3d pushOrientationTransform(uint32_t, const ZxGeVector3d&) { return pushForView(); }
     bool textStandardStyle(const ZxGePoint3d&, const ZxGeVector3d&, const ZxGeVector3d&, double, double, double,
                            const wchar_t*) {
         return leaveToView();
@@ -132,8 +132,10 @@ private:
     void addShape(GsPtr<GsGeometry> shape);
     GsFaceLook faceLook(bool isMesh) const;
     /// Edges that the entity colours or hides one by one are lines of their own, where the style doesn't draw them.
-    template <typename Push>
-    ZxGeMatrix3d pushViewTransform(GsPtr<Push> push, bool replaces);
+    ZxGeMatrix3d pushForView() const {
+        leaveToView();
+        return {};
+    }
     template <typename Line>
     bool endlessLine(const ZxGePoint3d& p1, const ZxGePoint3d& p2);
     bool isFilled() const;

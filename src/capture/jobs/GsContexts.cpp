@@ -1,5 +1,6 @@
 #include "capture/jobs/GsContexts.h"
 
+#include "capture/Viewport.h"
 #include "capture/jobs/GsDrawContext.h"
 #include "common/GsGlobals.h"
 #include "common/GsMatrixHelpers.h"
@@ -116,8 +117,8 @@ int64_t GsViewportImp::viewportId() const { return read(m_view, &GsViewportSnaps
 int32_t GsViewportImp::windowId() const { return read(m_view, &GsViewportSnapshot::windowId); }
 
 void GsViewportImp::getViewportDcCorners(ZxGePoint2d& lowerLeft, ZxGePoint2d& upperRight) const {
-    lowerLeft = read(m_view, &GsViewportSnapshot::lowerLeft);
-    upperRight = read(m_view, &GsViewportSnapshot::upperRight);
+    const std::lock_guard lock(m_view.mutex);
+    getCornersOfField(m_view.parameters, m_view.rect, lowerLeft, upperRight);
 }
 
 bool GsViewportImp::getFrontAndBackClipValues(bool& frontOn, bool& backOn, double& front, double& back) const {

@@ -16,17 +16,22 @@ void GsDrawableTraits::record(GsDrawable& attribute) { m_context.record(GsPtr<Gs
 void GsDrawableTraits::setColor(uint16_t index) {
     m_own.colorIndex = index;
     if (index <= 256)
-        record(*GsAttributeCache::get().colorAttribute(index == 0     ? GsColorValue::byBlock()
-                                                       : index == 256 ? GsColorValue::byLayer()
-                                                                      : GsColorValue::indexed(index)));
+        setColorValue(index == 0     ? GsColorValue::byBlock()
+                      : index == 256 ? GsColorValue::byLayer()
+                                     : GsColorValue::indexed(index));
 }
 
 void GsDrawableTraits::setTrueColor(const ZxCmEntityColor& color) {
-    m_own.trueColor = color;
     GsColorValue value;
     convertEntityColor(value, color);
     const bool isByBlock = value.kind == GsColorValue::kIndexed && value.index() == 0;
-    record(*GsAttributeCache::get().colorAttribute(isByBlock ? GsColorValue::byBlock() : value));
+    setColorValue(isByBlock ? GsColorValue::byBlock() : value);
+}
+
+void GsDrawableTraits::setColorValue(const GsColorValue& color) {
+    m_own.colorIndex = indexOf(color);
+    m_own.trueColor = entityColor(color);
+    record(*GsAttributeCache::get().colorAttribute(color));
 }
 
 void GsDrawableTraits::setNode(GsAttributeNodeKind kind, ZxDbObjectId& own, ZxDbObjectId id) {
@@ -93,7 +98,23 @@ Quor::ErrorStatus GsDrawableTraits::setShadowFlags(uint32_t flags) {
     return Quor::ErrorStatus::eOk;
 }
 
-void GsDrawableTraits::setPlotStyleName(uint32_t type, ZxDbObjectId id) { record(*plotStyleAttribute(type, id)); }
+void GsDrawableTraits::setPlotStyleName(uint32_t type, ZxDbObjectId id) {
+    if (namesPlotStyle(type, id))
+        m_own.plotStyle = id;
+    record(*plotStyleAttribute(type, id));
+}
+Quor::ErrorStatus GsDrawableTraits::plotStyleNameId(ZxDbObjectId& out) const {
+    out = m_own.plotStyle;
+    return Quor::ErrorStatus::eOk;
+}
+
+void GsDrawableTraits::setVisualStyle(ZxDbObjectId id) {
+    m_own.visualStyle = id;
+    if (id.isNull())
+        record(*createAttributeNode(kVisualStyleNode, id));
+    else
+        setNode(kVisualStyleNode, m_own.visualStyle, id);
+}
 
 void GsDrawableTraits::leaveToView() { m_context.stream.drawsInPlace = true; }
 

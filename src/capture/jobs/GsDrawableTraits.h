@@ -8,6 +8,7 @@
 #include <optional>
 
 class GsDrawable;
+struct GsColorValue;
 struct GsDrawContext;
 
 /// The attributes that an entity sets while a job lets it draw: kept for the getters and the geometry, and recorded at
@@ -18,7 +19,7 @@ public:
     struct Values {
         uint16_t colorIndex = 0;
         ZxCmEntityColor trueColor{0xC2000000};
-        ZxDbObjectId layer, linetype, material, visualStyle;
+        ZxDbObjectId layer, linetype, material, visualStyle, plotStyle;
         uint32_t fillType = 1;
         int32_t lineWeight = 0;
         double linetypeScale = 1;
@@ -49,7 +50,8 @@ public:
     void setLineWeight(int32_t weight) override;
     void setLineTypeScale(double scale) override;
     void setThickness(double thickness) override;
-    void setVisualStyle(ZxDbObjectId id) override { setNode(kVisualStyleNode, m_own.visualStyle, id); }
+    /// Null: the view's.
+    void setVisualStyle(ZxDbObjectId id) override;
     void setPlotStyleName(uint32_t type, ZxDbObjectId id) override;
     /// Null: the entity's own again.
     void setMaterial(ZxDbObjectId id) override;
@@ -68,8 +70,8 @@ public:
     int32_t lineWeight() const override { return m_own.lineWeight; }
     double lineTypeScale() const override { return m_own.linetypeScale; }
     double thickness() const override { return m_own.thickness; }
-    ZxDbObjectId visualStyle() const override { return {}; }
-    Quor::ErrorStatus plotStyleNameId(ZxDbObjectId&) const override { return Quor::ErrorStatus::eOk; }
+    ZxDbObjectId visualStyle() const override { return m_own.visualStyle; }
+    Quor::ErrorStatus plotStyleNameId(ZxDbObjectId& out) const override;
     ZxDbObjectId materialId() const override { return m_own.material; }
     const ZxGiMapper* mapper() const override { return m_own.mapper ? &*m_own.mapper : nullptr; }
     bool sectionable() const override { return m_own.sectionable; }
@@ -108,6 +110,7 @@ private:
     /// Null ids change nothing.
     void setNode(GsAttributeNodeKind kind, ZxDbObjectId& own, ZxDbObjectId id);
     void record(GsDrawable& attribute);
+    void setColorValue(const GsColorValue& color);
 
     GsDrawContext& m_context;
     Values m_own;

@@ -49,7 +49,7 @@ bool GsCommonGeometry::isFilled() const { return traits().fillType() == kFillAlw
 bool GsCommonGeometry::circle(const ZxGePoint3d& centre, double radius, const ZxGeVector3d& normal) {
     if (!areFinite(centre, normal, radius) || isSkipped())
         return false;
-    if (radius < ZxGeContext::gTol.equalPoint)
+    if (hasNoSize(radius))
         return point(centre);
     drawCurve(new GsCircle(centre, radius, normal, isFilled(), traits().drawFlags()));
     return false;
@@ -70,7 +70,7 @@ bool GsCommonGeometry::circularArc(const ZxGePoint3d& centre, double radius, con
                                    const ZxGeVector3d& start, double sweep, uint32_t arcType) {
     if (!areFinite(centre, normal, radius, start.x, start.y, start.z, sweep) || isSkipped())
         return false;
-    if (radius < ZxGeContext::gTol.equalPoint || start.isEqualTo(ZxGeVector3d()))
+    if (hasNoSize(radius) || start.isEqualTo(ZxGeVector3d()))
         return point(centre);
     const ZxGeCircArc3d arc(centre, normal, start, radius, 0, limitedSweep(sweep));
     drawCurve(new GsCircularArc(arc.center(), arc.startPoint(), arc.normal(), arcType, arc.radius(), arc.startAng(),

@@ -10,7 +10,7 @@ bool GsCommonGeometry::text(const ZxGePoint3d& position, const ZxGeVector3d& nor
                             const double* starts) {
     const double sum =
         position.x + position.y + position.z + normal.x + normal.y + normal.z + direction.x + direction.y + direction.z;
-    if (!std::isfinite(sum) || !text || !*text || !(length > 0 || length == -1) || isSkipped())
+    if (!std::isfinite(sum) || !text || !*text || isSkipped())
         return false;
     if (auto runs =
             GsTextRuns::make(position, normal, direction, text, length, raw, style, starts, traits().drawFlags())) {

@@ -90,7 +90,7 @@ bool GsSceneStyleNode::regenerate(GsViewState& view) {
         return false;
     m_record = {};
     SceneStyleTraits traits(m_record);
-    object->setAttributes(&traits);
+    callSetAttributes(*object.get(), traits);
     setValid();
     return true;
 }

@@ -28,8 +28,6 @@ struct GsViewportSnapshot {
     int64_t viewportId = 0;
     uint16_t windowId = 0;
     ZxDbObjectId viewportObjectId;
-    ZxGePoint2d lowerLeft;
-    ZxGePoint2d upperRight;
     ZxGsDCRect rect;
     ZxGsDCRect clippedRect;
     bool frontClipOn = false;
