@@ -258,6 +258,7 @@ bool GsView::traversePath(uint32_t renderType, ZxGsDCRect& accumulated) {
                            ? projectBoundsToView(*this, box)
                            : moved(m_viewport.rect, -m_viewport.rect.value.left, -m_viewport.rect.value.bottom));
 
+    setCurrentDrawable(nullptr); // the last one goes when it likes
     m_walk.walkingMainRoot = false;
     m_walk.applyingChanges = false;
     m_walk.adapters = nullptr;
