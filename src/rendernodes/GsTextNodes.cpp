@@ -79,8 +79,7 @@ GsPtr<GsTextNodeChangePacket> makeTextChangePacket(GsNodeBuilderContext& builder
     packet->fontKerning = context.fontKerningDisplay();
     applyRasterizerStateOverride(builder, packet->attachments, context, false);
     fillChangePacket(*packet, context, node);
-    if (packet->nodeFlags)
-        packet->nodeFlags |= kTextFlags;
+    packet->nodeFlags |= kTextFlags;
     return packet;
 }
 

@@ -5,6 +5,7 @@
 #include "host/ZxDbViewport.h"
 #include "host/ZxGiLightTraits.h"
 #include "host/ZxGiSceneStyleTraits.h"
+#include "host/ZxGiTextStyle.h"
 #include "host/ZxGiViewportTraits.h"
 #include "host/ZxGiVisualStyle.h"
 #include "host/ZxGsClientViewInfo.h"
@@ -381,6 +382,28 @@ TEST_P(Shadows, LeaveTheEdgesOfRoundThingsAsTheyAre) {
     sun->changed();
     draw();
     EXPECT_EQ(different(before, frame(), 8), 0);
+}
+
+TEST_P(Shadows, TextsThrowNoneInAnyLook) {
+    light<ZxGiDistantLightTraits>(kDistantLight, [](auto& light) {
+        light.setLightDirection({0.7, 0.4, -1});
+        light.setShadowParameters(shadows());
+    });
+    add({}, face(0, 0, 100, 100), [](auto&, auto& geometry) {
+        ZxGiTextStyle style;
+        style.setFont(L"DejaVu Sans", false, false, 0, kPitchVariable, kFamilySwiss);
+        style.setTextSize(30);
+        geometry.text({10, 10, 40}, {0, 0, 1}, {1, 0, 0}, L"Ab7", -1, false, style);
+    });
+    draw();
+    const std::vector<uint32_t> before = frame();
+    ZxGiVisualStyle edged(ZxGiVisualStyle::kRendered);
+    edged.setTrait(ZxGiVisualStyle::kEdges, ZxGiVisualStyle::kFacetEdges);
+    for (const ZxGiVisualStyle& look : {edged, ZxGiVisualStyle(ZxGiVisualStyle::kRendered)}) {
+        view->setVisualStyle(look);
+        draw();
+    }
+    EXPECT_EQ(different(before, frame(), 0), 0);
 }
 
 INSTANTIATE_TEST_SUITE_P(Threading, Shadows, testing::Bool());
