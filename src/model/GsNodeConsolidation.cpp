@@ -37,10 +37,9 @@ bool doMeet(const GsBounds& a, const GsBounds& b) {
 
 const GsGeometry& linesOf(const GsStdGenericNode& node) { return static_cast<const GsGeometry&>(*node.children()); }
 
-/// Lines in a level plane are covered by what comes later in it; those in none lie before all planes.
-bool areLevelAlike(const GsBounds& a, const GsBounds& b) {
-    const bool isLevel = a.min[2] == a.max[2];
-    return isLevel == (b.min[2] == b.max[2]) && (!isLevel || a.min[2] == b.min[2]);
+/// What lies in one plane of the plan is covered by what comes later in it.
+bool areInOneLevel(const GsBounds& a, const GsBounds& b) {
+    return a.min[2] == a.max[2] && b.min[2] == b.max[2] && a.min[2] == b.min[2];
 }
 
 bool doesMeet(const std::vector<GsPtr<GsStdGenericNode>>& entities, const GsBounds& all, const GsBounds& box) {
@@ -101,8 +100,8 @@ bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view, bool ar
         isWide = isWide || look.look.pen.width > 0;
     }
     const GsBounds box = node.boundsOfResults();
-    // Of thin ones a pixel shows at most, and solids drawn as lines have many planes.
-    if (!isFirst && isWide && !areLevelAlike(run.box, box))
+    // A mesh without a plane lies before all planes. Of thin lines that shows a pixel at most.
+    if (!isFirst && isWide && !areInOneLevel(run.box, box))
         return false;
     if (!canJoin(run, box, isWide))
         return false;
