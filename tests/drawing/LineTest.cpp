@@ -1,6 +1,7 @@
 #include "drawing/DrawingFixture.h"
 #include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxDbPolyline.h"
+#include "host/ZxGiClipBoundary.h"
 #include "host/ZxGiTextStyle.h"
 
 #include <numbers>
@@ -56,6 +57,23 @@ TEST_P(Lines, laterOnesCoverThoseTheyLieOnInTiltedViews) {
         EXPECT_LE(red, 2) << projection; // a step of the earlier line may lie one pixel farther on
         EXPECT_GT(green, 300) << projection;
     }
+}
+
+TEST_P(Lines, wideOnesWithDoubledPointsCanBeClipped) {
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    ZxGiClipBoundary boundary;
+    boundary.points.append({20, 0});
+    boundary.points.append({60, 100});
+    DrawingFixture::add(
+        {}, [=](auto&, auto& geometry) { geometry.pushClipBoundary(&boundary); },
+        script::polyline({{10, 50, 0}, {40, 50, 0}, {40, 50, 0}, {90, 50, 0}}),
+        [](auto&, auto& geometry) { geometry.popClipBoundary(); })
+        ->setLineWeight(100);
+    draw();
+    EXPECT_EQ(pixel(10, 50), kBackground);
+    EXPECT_NE(pixel(30, 50), kBackground);
+    EXPECT_NE(pixel(50, 50), kBackground);
+    EXPECT_EQ(pixel(80, 50), kBackground);
 }
 
 TEST_P(Lines, endlessOnesReachTheHorizon) {

@@ -342,6 +342,18 @@ TEST_P(MergedLines, andOtherShapesShowAtOnceAmongWideLines) {
         EXPECT_EQ(pixel(place(i), 50), kWhite) << i;
 }
 
+TEST_P(MergedLines, ofAWidthStayBelowWhatCoversThem) {
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    for (const double height : {0, 1}) {
+        lines.push_back(add({}, script::line({10, 20 + 40 * height, 0}, {90, 20 + 40 * height, height})));
+        lines.back()->setLineWeight(100);
+    }
+    add({}, trueColor(kRed), DrawingFixture::rectangle(40, 10, 60, 30));
+    draw();
+    EXPECT_EQ(pixel(20, 20), kWhite);
+    EXPECT_EQ(pixel(50, 20), kRed);
+}
+
 TEST_P(MergedLines, andAreasOfOneSlopeCoverEachOther) {
     constexpr uint32_t colors[] = {kRed, kGreen, kBlue};
     const auto slab = [](double x, double rise) {

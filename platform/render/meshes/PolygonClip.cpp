@@ -295,6 +295,8 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
         for (std::uint32_t i = 0; i + 1 < count; i += step) {
             if (std::max(reader.Vertex(i), reader.Vertex(i + 1)) >= vertices->VertexCount())
                 continue;
+            if (neighbours && neighbours->At(i / step * 4 + 1) >= vertices->VertexCount())
+                continue; // a row that goes on leaves out what has no length
             const Vertex a = vertex(i), b = vertex(i + 1);
             const std::vector<double> kept = Kept(a.Place, b.Place);
             for (std::size_t k = 0; k + 1 < kept.size(); k += 2) {
