@@ -82,7 +82,7 @@ public:
     virtual int32_t forwardDouble(ZxGsGraphicsObject*, double) = 0;
     /// Off at first: all lines are then one pixel wide, whatever their weight.
     virtual void setLineWeightDisplay(ZxGsDevice*, bool) = 0;
-    /// On: weights have a fixed width in pixels; only those can be scaled.
+    /// On, as at first: weights have fixed widths in pixels. Off: their millimetres times the scale, as plots need.
     virtual void setPixelLineWeights(ZxGsDevice*, bool) = 0;
     virtual void setLineWeightScale(ZxGsDevice*, double) = 0;
     virtual void setLineWeightMode(ZxGsDevice*, int32_t) = 0;

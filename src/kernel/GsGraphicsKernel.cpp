@@ -54,11 +54,14 @@ GsGraphicsKernel& GsGraphicsKernel::acquire() {
 }
 
 GsGraphicsKernel::~GsGraphicsKernel() {
+    {
+        const GsDoor door; // what its listeners ask for happens at the end, while there is a kernel
+        m_beingDestroyed = true;
+        GsDoor::tellAll(GsGlobals::get().kernelReactors,
+                        [this](ZxGsKernelReactor& reactor) { reactor.kernelToBeDestroyed(this); });
+    }
     const GsDoor door;
     GsHandle::end(this);
-    m_beingDestroyed = true;
-    GsDoor::tellAll(GsGlobals::get().kernelReactors,
-                    [this](ZxGsKernelReactor& reactor) { reactor.kernelToBeDestroyed(this); });
     GsGlobals::get().kernelReactors.clear();
     shutdownGraphicsKernel();
 }

@@ -118,6 +118,38 @@ TEST(Kernel, TellsItsReactors) {
     EXPECT_EQ(reactor.events, "cdk");
 }
 
+TEST(Kernel, ListenersClearUpAsItEnds) {
+    struct Reactor : ZxGsKernelReactor {
+        void kernelToBeDestroyed(ZxGsGraphicsKernel*) override { clear(); }
+        std::function<void()> clear;
+    } reactor;
+    for (const bool threaded : {false, true}) {
+        ZxDbDatabase database;
+        windows::Window window(320, 200);
+        {
+            Kernel kernel(threaded);
+            kernel->addReactor(&reactor);
+            ZxGsDevice* device = kernel->createDevice(&window, 0);
+            ZxGsModel* model = kernel->createModel(ZxGsModel::kMain, &database, zxdbOpenDrawable, zxdbCloseDrawable);
+            ZxGsView* view = kernel->createView();
+            view->setViewport({0, 0, 319, 199});
+            device->add(view);
+            ZxDbObject* space = nullptr;
+            ASSERT_EQ(zxdbOpenObject(space, database.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
+            view->add(space, model);
+            space->close();
+            device->update(nullptr, false);
+            reactor.clear = [&, view, model, device] {
+                device->erase(view);
+                kernel->deleteView(view);
+                kernel->deleteModel(model);
+                kernel->deleteDevice(device);
+            };
+        }
+        EXPECT_EQ(GsGlobals::get().kernel, nullptr);
+    }
+}
+
 TEST(Kernel, SupportsItsOwnCapabilities) {
     Kernel kernel;
     ZxArray<uint64_t> descriptor;
