@@ -120,8 +120,8 @@ TEST(Kernel, TellsItsReactors) {
 
 TEST(Kernel, ListenersClearUpAsItEnds) {
     struct Reactor : ZxGsKernelReactor {
-        void kernelToBeDestroyed(ZxGsGraphicsKernel*) override { clear(); }
-        std::function<void()> clear;
+        void kernelToBeDestroyed(ZxGsGraphicsKernel* kernel) override { clear(*kernel); }
+        std::function<void(ZxGsGraphicsKernel&)> clear;
     } reactor;
     for (const bool threaded : {false, true}) {
         ZxDbDatabase database;
@@ -139,11 +139,11 @@ TEST(Kernel, ListenersClearUpAsItEnds) {
             view->add(space, model);
             space->close();
             device->update(nullptr, false);
-            reactor.clear = [&, view, model, device] {
+            reactor.clear = [=](ZxGsGraphicsKernel& kernel) {
                 device->erase(view);
-                kernel->deleteView(view);
-                kernel->deleteModel(model);
-                kernel->deleteDevice(device);
+                kernel.deleteView(view);
+                kernel.deleteModel(model);
+                kernel.deleteDevice(device);
             };
         }
         EXPECT_EQ(GsGlobals::get().kernel, nullptr);
