@@ -5,7 +5,6 @@
 #include <epoxy/egl.h>
 
 #include <algorithm>
-#include <string_view>
 #include <unordered_map>
 
 namespace VYR::Devices {
@@ -115,8 +114,7 @@ bool GLLineThreads::AreColoured(const AVertexFormat* format) {
 }
 
 void GLLineThreads::Open(void* display, void* context) {
-    const auto* name = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
-    if (!name || std::string_view(name).find("llvmpipe") == std::string_view::npos)
+    if (!GLShaders::IsSoftware())
         return;
     mDisplay = display;
     mContext = context;

@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <string_view>
 
 namespace VYR::Devices {
 
@@ -1166,6 +1167,11 @@ std::uint64_t GLShaders::PenKey(const Graphics::LineStroke& pen) {
            static_cast<std::uint64_t>(!pen.Widths().empty()) << kWidthsBits;
 }
 
+bool GLShaders::IsSoftware() {
+    const auto* name = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+    return name && std::string_view(name).find("llvmpipe") != std::string_view::npos;
+}
+
 std::string GLShaders::Source(std::uint64_t key, std::uint32_t stage) {
     const bool fragment = stage == GL_FRAGMENT_SHADER;
     const auto kind = static_cast<Kind>(key >> 32 & 0xFF);
@@ -1217,8 +1223,8 @@ std::string GLShaders::Source(std::uint64_t key, std::uint32_t stage) {
                                          : "shadowed") +
             "\n";
     // Lamps have more to say than vertices can carry.
-    const bool givesLook =
-        kind == Kind::BasicMaterial && !(key & kPen) && count && count <= kMostGiven && !(lighting & kLamps);
+    const bool givesLook = kind == Kind::BasicMaterial && !(key & kPen) && count && count <= kMostGiven &&
+                           !(lighting & kLamps) && IsSoftware();
     if (givesLook)
         define("GIVES_LOOK");
     if (givesLook && (fields & kNormalField) && (lighting & kOneShadowed) && (lighting & kFlatMaps))

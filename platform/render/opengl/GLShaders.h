@@ -108,6 +108,8 @@ public:
         Shadow shadows[kMaxLights];
     };
 
+    // Whether the current context draws on the processor, where other things take time than on a graphics card.
+    static bool IsSoftware();
     // Fields: bit n for vertex attribute n.
     static std::uint64_t Key(const StockEffect& effect, std::uint32_t flags, std::uint32_t fields, int planes,
                              bool isInPlane, std::uint32_t lighting);
