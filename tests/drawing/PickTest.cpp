@@ -214,12 +214,13 @@ TEST_P(Pick, nearestComesFirstAlsoInPerspective) {
 
 TEST_P(Pick, whatStaysInItsPlaceOnTheScreenIsFoundAfterEveryCameraMove) {
     const auto pinned = [&](const auto& step) {
-        return add({}, [=](auto& traits, auto& geometry) {
-                   constexpr uint32_t toView = 2; // in pixels
-                   geometry.pushPositionTransform(toView, {0, 0, 0});
-                   step(traits, geometry);
-                   geometry.popModelTransform();
-               })
+        return add({},
+                   [=](auto& traits, auto& geometry) {
+                       constexpr uint32_t toView = 2; // in pixels
+                       geometry.pushPositionTransform(toView, {0, 0, 0});
+                       step(traits, geometry);
+                       geometry.popModelTransform();
+                   })
             ->objectId();
     };
     const ZxDbObjectId line = pinned(script::line({20, 20, 0}, {40, 20, 0}));
