@@ -369,6 +369,11 @@ TEST_P(HighlightTest, followsWhatHappensToTheScene) {
         for (const Part& each : parts)
             highlight(each, style);
     };
+    ZxGsModel* previews = kernel->createModel(ZxGsModel::kSprite, nullptr, &zxdbOpenDrawable, &zxdbCloseDrawable);
+    ZxGsModel* marks = kernel->createModel(ZxGsModel::kDirect, nullptr, &zxdbOpenDrawable, &zxdbCloseDrawable);
+    Entity preview, mark;
+    preview.world = {trueColor(kGreen), DrawingFixture::face(15, 30, 25, 70, 10)};
+    mark.world = {trueColor(kRed), DrawingFixture::rectangle(30, 45, 50, 50)};
     const std::pair<const char*, std::function<void()>> steps[] = {
         {"moved", [&] { change(face, [](Entity& e) { e.world = {DrawingFixture::rectangle(20, 40, 45, 60)}; }); }},
         {"recoloured", [&] { change(line, [](Entity& e) { e.world.insert(e.world.begin(), trueColor(kRed)); }); }},
@@ -394,6 +399,18 @@ TEST_P(HighlightTest, followsWhatHappensToTheScene) {
          }},
         {"shaded", [&] { view->setVisualStyle(ZxGiVisualStyle(8)); }},
         {"drawn anew", [&] { model->invalidate(ZxGsModel::kHintAll); }},
+        {"a preview before it", [&] { view->add(&preview, previews); }},
+        {"the preview moved",
+         [&] {
+             previews->setTransform(ZxGeMatrix3d::translation({8, 0, 0}));
+         }},
+        {"a mark over it", [&] { view->add(&mark, marks); }},
+        {"both gone",
+         [&] {
+             view->erase(&preview);
+             view->erase(&mark);
+             previews->setTransform({});
+         }},
     };
     for (uint32_t style : {5, 6}) {
         highlightAll(style);
@@ -412,6 +429,8 @@ TEST_P(HighlightTest, followsWhatHappensToTheScene) {
         }
         highlights->unhighlightAll(view);
     }
+    kernel->deleteModel(previews);
+    kernel->deleteModel(marks);
 }
 
 TEST_P(HighlightTest, manyAtOnceOutliveWhatTheyName) {
