@@ -165,6 +165,7 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
         return;
     const uint64_t breaks = globals.breaks();
     GsNodeDrawScope scope(*this, view, GsNodeDrawScope::kDescribesItself);
+    forgetCameraDependence(view);
     const OpenScope open(*this, view.walk().model);
     ZxGiDrawable* drawable = open.drawable();
     if (!drawable)

@@ -601,7 +601,16 @@ void GsStdGenericNode::replayResults(GsViewState& view) {
         drawViewportResults(view);
 }
 
+/// All of the entity is drawn: what the view has recorded of it is recorded anew.
+void GsStdGenericNode::forgetCameraDependence(GsViewState& view) {
+    if (!view.walk().mainWalkRunning || view.traits().instanceAboveNew(*this))
+        return;
+    if (GsNodeInstance* instance = view.traits().currentInstance(); instance && instance->node() == this)
+        instance->leaveViewList();
+}
+
 void GsStdGenericNode::drawWorldChildren(GsViewState& view, bool areHeldBack) {
+    forgetCameraDependence(view);
     GsPtr<GsMergedShapes> lines(mergedShapes());
     if (lines && (hasOwnDashes(view) || !findLooks(*lines, view))) {
         for (const GsPtr<GsMergedShapes>& shapes : lines->allTogether())

@@ -112,6 +112,7 @@ private:
     bool outlivesDrawable() const;
     /// Lines that are held back have been found fit to be gathered.
     void drawWorldChildren(GsViewState& view, bool areHeldBack = false);
+    void forgetCameraDependence(GsViewState& view);
     void mergeBrokenShapes(GsViewState& view);
     /// Tells merged lines how they look here. False when one mesh can't show them all any more.
     bool findLooks(GsMergedShapes& lines, GsViewState& view);

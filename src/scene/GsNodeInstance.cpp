@@ -100,8 +100,7 @@ void GsNodeInstance::detach() {
     tellFollowers();
     while (m_followers)
         m_followers->follow(nullptr);
-    if (has(kInViewList))
-        view()->removeCameraDependentRecord(this);
+    leaveViewList();
     removeChildren();
     if (m_node && !has(kGroupItem)) {
         m_node->removeInstance(this);
@@ -327,7 +326,15 @@ void GsNodeInstance::removeLeaves() {
     });
 }
 
+void GsNodeInstance::leaveViewList() {
+    if (!has(kInViewList))
+        return;
+    set(kInViewList, false);
+    view()->removeCameraDependentRecord(this);
+}
+
 void GsNodeInstance::removeLeavesOfSubtree() {
+    leaveViewList();
     for (GsNodeInstance* child = firstChildItem(); child; child = child->nextChildItem())
         child->removeLeavesOfSubtree();
     removeLeaves();

@@ -90,6 +90,8 @@ public:
     /// Releases the own leaves or those of the whole subtree.
     void removeLeaves();
     void removeLeavesOfSubtree();
+    /// The view forgets what it would draw again for the instance after a move of the camera.
+    void leaveViewList();
     GsInstance* firstLeaf() const;
     /// The leaf drawn before or after all of this subtree, also in the neighbouring trees of the view.
     GsInstance* leafBefore() const { return adjacentLeaf(true); }

@@ -16,6 +16,7 @@
 #include <mutex>
 #include <optional>
 #include <set>
+#include <unordered_map>
 #include <vector>
 
 class GsBackgroundNode;
@@ -197,6 +198,7 @@ public:
     /// 0: the box is inside the view volume, 1: outside, 2: crosses it or unknown.
     int testBounds(const GsBounds& bounds) override;
     void replayCameraDependentDrawStates();
+    void replay(GsCameraDependentRecord& record);
     void freeCameraDependentDrawStates();
     void removeCameraDependentRecord(const GsNodeInstance* instance) override;
 
@@ -504,7 +506,7 @@ private:
     std::vector<DrawState> m_drawStates;
 
     // What only the camera's movement changes.
-    std::vector<std::unique_ptr<GsCameraDependentRecord>> m_cameraDependent;
+    std::unordered_map<const GsNodeInstance*, std::vector<std::unique_ptr<GsCameraDependentRecord>>> m_cameraDependent;
     std::unique_ptr<GsCameraDependentRecord> m_pendingCameraDependent;
     bool m_recordCameraDependent = false;
 

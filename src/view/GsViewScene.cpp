@@ -95,7 +95,6 @@ bool GsView::walkEntry(uint32_t renderType, GsViewEntry& entry) {
             return false;
         }
         m_walk.mode |= GsViewWalk::kMainRoot;
-        freeCameraDependentDrawStates();
         m_recordCameraDependent = true;
         m_walk.mainWalkRunning = true;
         m_walk.sceneGaps = {};
@@ -525,7 +524,7 @@ bool GsView::isInSpecialOrdering() const {
 // Transforms on the way
 
 void GsView::openCameraDependentRecord(GsDrawable* drawable) {
-    if (!m_recordCameraDependent || m_pendingCameraDependent || !drawable)
+    if (!m_recordCameraDependent || m_pendingCameraDependent || !drawable || m_traits->instances().empty())
         return;
     m_pendingCameraDependent = std::make_unique<GsCameraDependentRecord>();
     GsCameraDependentRecord& record = *m_pendingCameraDependent;
@@ -533,11 +532,9 @@ void GsView::openCameraDependentRecord(GsDrawable* drawable) {
     record.node = m_traits->top().currentDrawable;
     record.traits = m_traits->top();
     record.traits.instanceMap = nullptr; // of that pass
-    if (!m_traits->instances().empty()) {
-        record.instance = m_traits->instances().back();
-        if (record.instance.instance)
-            record.instance.instance->set(GsNodeInstance::kInViewList);
-    }
+    record.instance = m_traits->instances().back();
+    record.instance.lastChild = nullptr; // it may be gone by then
+    record.instance.instance->set(GsNodeInstance::kInViewList);
     record.transform = m_transforms.refreshStackProduct(m_parameters);
     record.depth = m_transforms.depth();
     if (!m_walk.clipSets.empty())
@@ -561,30 +558,34 @@ void GsView::popTransform() {
     m_traits->restoreTransform();
     m_transforms.leave();
     if (m_pendingCameraDependent && m_transforms.depth() <= m_pendingCameraDependent->depth)
-        m_cameraDependent.push_back(std::move(m_pendingCameraDependent));
+        m_cameraDependent[m_pendingCameraDependent->instance.instance].push_back(std::move(m_pendingCameraDependent));
 }
 
 void GsView::replayCameraDependentDrawStates() {
-    for (const auto& record : m_cameraDependent) {
-        if (!record->node)
-            continue;
-        const GsRendition rendition = m_walk.renditions.empty() ? GsRendition() : m_walk.renditions.back();
-        m_traits->push(rendition);
-        record->traits.rendition = m_traits->top().rendition;
-        m_traits->top() = record->traits;
-        setCurrentDrawable(record->node);
-        m_traits->instances().assign(1, record->instance);
-        // The record holds the transform without the mirroring that everything on the stack has.
-        m_transforms.enter(multiplyKvMatrix(record->transform, m_parameters.mirrorMatrix()), m_parameters);
-        m_walk.clipSets.swap(record->clipSets);
-        GsCameraDependentTransformDrawWalker walker(*this, *record);
-        record->node->accept(walker);
-        m_walk.clipSets.swap(record->clipSets);
-        m_transforms.leave();
-        m_traits->instances().clear();
-        GsRendition restored = rendition;
-        m_traits->pop(restored);
-    }
+    for (const auto& [instance, records] : m_cameraDependent)
+        for (const auto& record : records)
+            replay(*record);
+}
+
+void GsView::replay(GsCameraDependentRecord& record) {
+    if (!record.node)
+        return;
+    const GsRendition rendition = m_walk.renditions.empty() ? GsRendition() : m_walk.renditions.back();
+    m_traits->push(rendition);
+    record.traits.rendition = m_traits->top().rendition;
+    m_traits->top() = record.traits;
+    setCurrentDrawable(record.node);
+    m_traits->instances().assign(1, record.instance);
+    // The record holds the transform without the mirroring that everything on the stack has.
+    m_transforms.enter(multiplyKvMatrix(record.transform, m_parameters.mirrorMatrix()), m_parameters);
+    m_walk.clipSets.swap(record.clipSets);
+    GsCameraDependentTransformDrawWalker walker(*this, record);
+    record.node->accept(walker);
+    m_walk.clipSets.swap(record.clipSets);
+    m_transforms.leave();
+    m_traits->instances().clear();
+    GsRendition restored = rendition;
+    m_traits->pop(restored);
 }
 
 void GsView::freeCameraDependentDrawStates() {
@@ -592,9 +593,7 @@ void GsView::freeCameraDependentDrawStates() {
     m_pendingCameraDependent.reset();
 }
 
-void GsView::removeCameraDependentRecord(const GsNodeInstance* instance) {
-    std::erase_if(m_cameraDependent, [&](const auto& record) { return record->instance.instance == instance; });
-}
+void GsView::removeCameraDependentRecord(const GsNodeInstance* instance) { m_cameraDependent.erase(instance); }
 
 double GsView::pixelSizeAt(const ZxGePoint3d& point) {
     if (!isPerspective())

@@ -25,6 +25,7 @@ const std::vector<std::vector<std::string>> kSessions{
      "other layer on", "views rendered", "highlighted and not"},
     {"in place", "disc", "by layer", "bold line", "by layer", "bold line", "by layer", "image", "by layer",
      "views tilted"},
+    {"in place", "mark of one size", "by layer", "mark facing the eye", "by layer", "entities gone", "views tilted"},
 };
 
 TEST(Sameness, ofOldAndNewViewsAndAllRoads) {

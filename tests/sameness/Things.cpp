@@ -492,6 +492,23 @@ const std::vector<Thing>& things() {
              p.geometry.popModelTransform();
          }},
         {"nested part", [](const Pen& p) { p.geometry.draw(&part()); }},
+        {"mark facing the eye",
+         [](const Pen& p) {
+             p.geometry.pushOrientationTransform(1);
+             p.line({{2, 2, 0}, {14, 2, 0}, {14, 8, 0}});
+             p.geometry.text({2, 4, 0}, kUp, kX, L"E", -1, false, textStyle(10, L"DejaVu Sans"));
+             p.geometry.popModelTransform();
+         }},
+        {"mark of one size",
+         [](const Pen& p) {
+             constexpr uint32_t inPixels = 2;
+             const ZxGePoint3d corners[] = {{2, 4, 0}, {18, 4, 0}, {10, 18, 0}};
+             p.geometry.pushScaleTransform(inPixels, {2, 2, 1});
+             p.traits.setFillType(kFillAlways);
+             p.geometry.polygon(3, corners);
+             p.line({{2, 2, 0}, {18, 2, 0}});
+             p.geometry.popModelTransform();
+         }},
     };
     return all;
 }
