@@ -423,7 +423,11 @@ void GsInstance::enterWorld() {
     GsChangePacketCollector& packets = view->packets();
     const int64_t key = int64_t(state());
     if (changePacket) {
+        const bool isMove = changePacket->isMove();
         packets.pushPacket(worldType(), key, std::exchange(changePacket, nullptr));
+        GsNodeInstance* group = has(kInParentGroup) && isMove ? resolvedOwner() : nullptr;
+        if (group && group->renderNode())
+            packets.pushChildChange(true, group->renderNode(), renderNode.Get()); // to be found where it is now
         return;
     }
     if (nodeMode() == kGeometryNode && renderNode) {

@@ -286,6 +286,26 @@ TEST_P(View, knowsTheBoxAroundWhatItShows) {
     expect("an entity was added", 50, 40, 90, 90);
     db.erase(far->objectId());
     expect("and erased", 50, 40, 70, 45);
+    // A mark stands in a place, whatever its size on the screen; what is fixed to the view stands nowhere.
+    const auto line = script::line({0, 0, 0}, {1, 1, 0});
+    add({}, script::pushTransform(ZxGeMatrix3d::translation({100, 0, 0})), [=](auto& traits, auto& geometry) {
+        geometry.pushPositionTransform(0, {60, 60, 0});
+        geometry.pushScaleTransform(2, {20, 20, 1});
+        line(traits, geometry);
+        geometry.popModelTransform();
+        geometry.popModelTransform();
+        geometry.popModelTransform();
+    });
+    Entity* legend = add({}, trueColor(kGreen), [=](auto& traits, auto& geometry) {
+        geometry.pushPositionTransform(1, {0, 0, 0});
+        line(traits, geometry);
+        geometry.popModelTransform();
+    });
+    expect("marks", 50, 40, 70, 60);
+    EXPECT_EQ(pixel(20, 20), kGreen);
+    db.erase(legend->objectId());
+    draw();
+    EXPECT_EQ(pixel(20, 20), kBackground);
 }
 
 TEST_P(View, takesAVisualStyleThatWasSetBeforeItHadAModel) {
