@@ -732,12 +732,12 @@ void GLDevice::RenewArray(GLuint& array, GLenum storage, int size, int layers) {
     glCreateTextures(GL_TEXTURE_2D_ARRAY, 1, &array);
     glDeleteTextures(1, &old);
     glTextureStorage3D(array, 1, storage, size, size, layers);
-    ReadsSmoothly(array);
+    ReadsSmoothly(array, storage);
 }
 
-void GLDevice::ReadsSmoothly(GLuint array) {
+void GLDevice::ReadsSmoothly(GLuint array, GLenum storage) {
     for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
-        glTextureParameteri(array, filter, GL_LINEAR);
+        glTextureParameteri(array, filter, storage == GL_R32UI ? GL_NEAREST : GL_LINEAR);
     for (const GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
         glTextureParameteri(array, side, GL_CLAMP_TO_EDGE);
 }
@@ -1169,6 +1169,15 @@ void GLDevice::BindTiles(GLShaders::Values& values, ADrawContext& context) {
         BindTexture(1, instance.Get());
         values.extra[2].x = -1; // no colour
     }
+}
+
+void GLDevice::Compute(GLuint program, GLuint texture, int columns, int rows) {
+    BindTexture(0, texture);
+    if (mState->program != program)
+        glUseProgram(mState->program = program);
+    glDispatchCompute(static_cast<GLuint>(columns), static_cast<GLuint>(rows), 1);
+    glMemoryBarrier(GL_TEXTURE_FETCH_BARRIER_BIT);
+    BindTexture(0, GLuint(0));
 }
 
 std::uint32_t GLDevice::BindLights(ADrawContext& context, const SimpleMesh& mesh) {

@@ -94,8 +94,10 @@ public:
     // Puts an empty array of square pictures in the old one's place. Its name differs, by which the device knows what
     // is bound.
     static void RenewArray(GLuint& array, GLenum storage, int size, int layers);
-    // Between its pixels, and no further than its borders.
-    static void ReadsSmoothly(GLuint array);
+    // Between its pixels unless they hold whole numbers, and no further than its borders.
+    static void ReadsSmoothly(GLuint array, GLenum storage = 0);
+    // So many groups of a compute program that reads the texture.
+    void Compute(GLuint program, GLuint texture, int columns, int rows);
     // Into a layer of another one, from its upper left corner.
     bool UploadTo(GLuint array, int layer, const ASimpleTexture& texture);
 
