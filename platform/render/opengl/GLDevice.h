@@ -143,6 +143,13 @@ private:
         std::uint32_t strides[8];
     };
 
+    // To a vertex input.
+    struct Attached {
+        GLuint pages[8] = {}, indices = 0;
+        std::uint32_t offsets[8] = {};
+    };
+    struct WaitingBody;
+
     GLDevice() = default;
     bool Open();
     bool TakeContext();
@@ -155,6 +162,14 @@ private:
     bool Upload(AIndexBuffer& buffer, std::uint32_t vertexCount, std::uint32_t group);
     const VertexInput* Input(AVertexBuffer& buffer);
     Program* FindProgram(std::uint64_t key);
+    void Attach(const VertexInput& input, const Attached& wanted);
+    // Which sides are seen, and how far behind their place in slopes.
+    void PlaceSides(bool mirrored, int cull, float offset);
+    // Whether the device's states are such that, whatever comes first, the nearest thing is seen.
+    bool IsOpaque(const AVirtualDevice& device, bool parallel) const;
+    void ColourWaiting();
+    // Draws all that was put off.
+    void Complete();
     // The offset is in slopes of the faces drawn. Sides that nobody sees are left out: kCullNone for none.
     void ApplyStates(AVirtualDevice& device, float offset, bool parallel, int unseen);
     void BindTexture(int unit, TextureInstance* texture);
@@ -211,7 +226,8 @@ private:
     GLuint mSamplers[5][5][2] = {};
     AutoPtr<ATarget> mColour, mDepth;
     bool mPrepared = false;
-    bool mCounts = false;       // a query is open
+    bool mCounts = false; // a query is open
+    bool mIsSoftware = false;
     std::vector<Spare> mSpares; // the newest last
     StockEffect* mEffect = nullptr;
     EffectInstance* mInstance = nullptr;

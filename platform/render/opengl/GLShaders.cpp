@@ -1160,6 +1160,8 @@ std::uint64_t GLShaders::Key(const StockEffect& effect, std::uint32_t flags, std
            (fields & 0xFFF) << 16 | flags;
 }
 
+std::uint64_t GLShaders::DepthKey() { return static_cast<std::uint64_t>(Kind::White) << 32; }
+
 bool GLShaders::IsInPlane(std::uint64_t key) { return (key & kInPlane) != 0; }
 
 std::uint64_t GLShaders::PenKey(const Graphics::LineStroke& pen) {
