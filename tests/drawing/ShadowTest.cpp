@@ -394,7 +394,7 @@ TEST_P(Shadows, HideBehindWhatThrowsThemFromWhereTheSunIs) {
     add({}, trueColor(0x000000), script::line({0, 50, 35}, {100, 50, 15}), script::line({10, 10, 1}, {90, 90, 1}));
     add({}, trueColor(0xE0E040), box({5, 60, -10}, {60, 95, 15}));
     const ZxGeVector3d down(-0.4, 0.7, -0.9);
-    view->setView(ZxGePoint3d(50, 50, 10) - down * 100, {50, 50, 10}, {0, 0, 1}, 120, 120, ZxGsView::kParallel);
+    view->setView(ZxGePoint3d(50, 50, 10) - down * 100, {50, 50, 10}, {0, 0, 1}, 60, 60, ZxGsView::kParallel);
     bool on = false;
     Light* sun = light<ZxGiDistantLightTraits>(kDistantLight, [&](auto& light) {
         light.setLightDirection(down);

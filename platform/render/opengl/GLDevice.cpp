@@ -40,7 +40,7 @@ constexpr float kBiasStep = 1.0f / 65536;
 constexpr float kEdgeOffset = 0.55f, kBodyStep = 1.0f / 64;
 constexpr int kMostBodySteps = 6;
 constexpr std::uint32_t kMostUnseen = 64; // indices
-constexpr double kPixelsToWait = 16;      // for each index: fewer are coloured at once
+constexpr double kPixelsToWait = 64;      // for each index: fewer are coloured at once
 
 EGLDisplay Display() {
     static const EGLDisplay display = [] {
@@ -1610,8 +1610,8 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
                           !(values.flags & GLShaders::kAnyPicture) && !planeCount;
     if (!isOpaque)
         ColourWaiting();
-    const bool waits = isOpaque && isBody && indices && mIsSoftware && (lighting & GLShaders::kAnyMaps) &&
-                       !indices->mCleanFor && mesh.ModelBox() &&
+    const bool waits = isOpaque && isBody && !mesh.HasItems() && indices && mIsSoftware &&
+                       (lighting & GLShaders::kAnyMaps) && !indices->mCleanFor && mesh.ModelBox() &&
                        PixelsAround(mesh.ModelBox(), toClip, view) > kPixelsToWait * indices->IndexCount();
     Program* const look = FindProgram(programKey);
     Program& program = waits ? *FindProgram(GLShaders::DepthKey()) : *look;
