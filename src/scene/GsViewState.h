@@ -93,8 +93,7 @@ public:
         GsStamped<double> pixelLineWeightScale{1.0};
         int32_t currentLineWeight = 25;
         double silhouetteScale = 0; ///< that silhouettes and halo gaps were drawn in; 0 while there are none
-        bool paperSpaceLinetypeScale = false;
-        bool modelSpaceLinetypeScale = false;
+        GsStamped<double> sheetScale{1.0}; ///< of what dashes are drawn on; they look the same at every scale
     };
     DeviceSettings& deviceSettings() noexcept { return m_deviceSettings; }
     /// Null while the view has none.
