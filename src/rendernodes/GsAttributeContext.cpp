@@ -170,9 +170,8 @@ GsRgb GsAttributeContext::faceColor() {
 
 bool GsAttributeContext::facesShareColor() const {
     return plotStyleOverridesColor() || style().prop51Set ||
-           (m_areas != kLines &&
-            (style().prop2Mode == GsColorMix::kMono || facesTakeBackgroundColor() ||
-             (ownMaterial() && ownMaterial()->hasOwnColor(GsMaterial::kDiffuse))));
+           (m_areas != kLines && (style().prop2Mode == GsColorMix::kMono || facesTakeBackgroundColor() ||
+                                  (ownMaterial() && ownMaterial()->hasOwnColor(GsMaterial::kDiffuse))));
 }
 
 bool GsAttributeContext::showsOwnEdgeColor(const GsColorValue& color) const {

@@ -723,10 +723,7 @@ void GsView::syncVisualStyle(const ZxGsDCRect& rect) {
         GsVisualStyle style;
         style.GsVisualStyleProps::assign(attributes.style());
         thread->setVisualStyle(m_drawView, style, attributes.extendedStyle());
-        GsAttributeContext context(*this);
-        const auto hiddenEdges = nodeBuilderContext(*this).edgeStyles.hiddenEdgeGraphFor(context);
         m_drawView->sceneStyle().edit([&](GsDrawSceneStyle::Data& data) {
-            data.occludedEdgeStyle = hiddenEdges.Get();
             data.shadowMode = areFullShadowsRegistered() ? GsDrawSceneStyle::kAllShadows : GsDrawSceneStyle::kNoShadows;
             data.toneMapping = data.reflection = data.ambientOcclusion = false;
             data.exposure = data.tracedExposure = {};
