@@ -512,10 +512,10 @@ TEST_P(Lines, allDashesFollowTheScalesOfDrawingAndSheet) {
     GetQorInternalServicesInstance()->resetTransformLink(view, sheet->objectId().value());
     auto* shapes = db.addLinetype(L"SHAPES", {8});
     shapes->addSymbol(-8, dashed->objectId(), {L"", 1, {{{0, -3}, {0, 3}}}});
-    add({{{5, 20}}, {{95, 20}}}, dashed->objectId(), false);
+    add({{{5, 20.5}}, {{95, 20.5}}}, dashed->objectId(), false);
     add({{{5, 40}, 0, 4, 4}, {{95, 40}, 0, 4, 4}}, dashed->objectId(), false);
     add({{{5, 60}, 0, 4, 4}, {{95, 60}, 0, 4, 4}}, dashed->objectId(), true);
-    add({{{5, 80}}, {{95, 80}}}, shapes->objectId(), false);
+    add({{{5, 80.5}}, {{95, 80.5}}}, shapes->objectId(), false);
     const auto dashesOf = [this](int y) {
         int dashes = 0;
         for (int x = 1; x < kSize; ++x)
