@@ -138,7 +138,7 @@ TEST(GeometryCapture, joinsTheStrokesOfATextToOneStrip) {
     const std::string strokes = Recording().record({[](Traits&, Geometry& g) {
         g.text({0, 0, 0}, up, {1, 0, 0}, L"The quick brown fox", -1, false, ZxGiTextStyle());
     }});
-    EXPECT_EQ(std::ranges::count(strokes, '\n'), 3) << "one strip and its transform: " << strokes;
+    EXPECT_EQ(std::ranges::count(strokes, '\n'), 1) << strokes;
 }
 
 TEST(GeometryCapture, boundsAreTight) {
@@ -212,7 +212,7 @@ TEST(GeometryCapture, drawsDeviceCoordinatesUnderATransformOfTheirOwn) {
     recording.viewportDraw.geometry().polylineDc(1, square.data());
     recording.viewportDraw.restoreTraitsDrawable(former);
     EXPECT_THAT(describeChildren(*recording.container),
-                testing::MatchesRegex("GsPushPositionTransform\nGsPolyline 0,0 1,0\nGsPopTransform\n"));
+                testing::MatchesRegex("GsPushModifyDcTransform\nGsPolyline 0,0 1,0\nGsPopTransform\n"));
     EXPECT_EQ(recording.view.transforms().depth(), depth);
     EXPECT_EQ(recording.view.transforms().top(), top);
 }
