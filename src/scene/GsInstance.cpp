@@ -399,11 +399,12 @@ void GsInstance::attachOrDefer() {
 }
 
 void GsInstance::findNeighbours(AutoPtr<ARenderNode>& before, AutoPtr<ARenderNode>& after) const {
-    if (worldType() != GsWorldType::Direct)
+    if (!isOrderedWorld(worldType()))
         return;
     const auto stands = [&](const GsInstance* leaf) {
         return leaf->has(kAttached) && !leaf->has(kQueuedForRelease) && !leaf->has(kOwnedByParent) &&
-               leaf->worldType() == worldType() && leaf->renderNode;
+               leaf->worldType() == worldType() && leaf->renderNode &&
+               (worldType() != GsWorldType::Sprite || leaf->state() == state()); // a world for each model
     };
     for (const GsInstance* leaf = this; leaf && !before;) {
         leaf = leaf->prevLeaf ? leaf->prevLeaf : leaf->owner->leafBefore();
