@@ -10,6 +10,7 @@
 #include "render/effects/IRenderEffect.h"
 #include "render/geometry/Matrix4.h"
 #include "render/lines/WideLines.h"
+#include "render/meshes/CoarserMeshes.h"
 #include "render/meshes/MeshMaker.h"
 #include "render/meshes/MeshReader.h"
 #include "render/meshes/SimpleMesh.h"
@@ -156,11 +157,28 @@ static AutoPtr<LineBuffer> JoinSmoothly(const LineBuffer& lines) {
     return joined;
 }
 
+void LineBufferWrapper::LinesOf(SimpleMesh& mesh, bool joined) {
+    mSource = &mesh;
+    mJoins = joined;
+}
+
 LineBuffer* LineBufferWrapper::Lines() const {
-    if (!mLines && mPlain) {
+    if (mLines || !mPlain)
+        return mLines.Get();
+    if (!mSource) {
         mLines = mItem->GenerateLineBuffer();
+        return mLines.Get();
+    }
+    // Every view and insert has the same.
+    static const UString* const key = Intern(L"LineBuffer");
+    mLines = static_cast<LineBuffer*>(mSource->RefCountedAttachment(key));
+    if (!mLines) {
+        const AutoPtr<StylizedLineItem<float>> item = new StylizedLineItem<float>(nullptr, nullptr);
+        item->RenderGeometry(mSource.Get());
+        mLines = item->GenerateLineBuffer();
         if (mLines && mJoins)
             mLines = JoinSmoothly(*mLines);
+        mSource->SetRefCountedAttachment(key, mLines.Get());
     }
     return mLines.Get();
 }
@@ -232,7 +250,7 @@ AutoPtr<SimpleMesh> MakeLineMesh(AVirtualDevice* device, const LineBuffer& lines
     closeItem();
     float sides[6];
     CopyTo(sides, box);
-    AutoPtr<SimpleMesh> mesh = new SimpleMesh(kLineList, made.Get(), indices.Get(), sides);
+    AutoPtr<SimpleMesh> mesh = new SimpleMesh(kLineList | Devices::kNeverCoarser, made.Get(), indices.Get(), sides);
     if (items.size() > 1)
         mesh->Items([items = std::move(items)] { return items; });
     return mesh;

@@ -147,8 +147,9 @@ class LineBufferWrapper : public ARefCounted {
     /// Read from the item when they are first asked for; null when it can't be read.
     LineBuffer* Lines() const;
     void Lines(LineBuffer* changed) { mLines = changed, mPlain = false; }
-    /// Those that go on smoothly from one to the next are in one contour: patterns run on along them.
-    void JoinsSmoothly() { mJoins = true; }
+    /// They are taken from that mesh, a coarser one of the item's. Joined: those that go on smoothly from one to the next
+    /// are in one contour, so that patterns run on along them.
+    void LinesOf(SimpleMesh& mesh, bool joined);
     LineStroke* Stroke() const { return mStroke.Get(); }
     void Stroke(LineStroke* stroke) { mStroke = stroke; }
     EffectInstance* EffectInst() const { return mEffect.Get(); }
@@ -160,6 +161,7 @@ class LineBufferWrapper : public ARefCounted {
 
 private:
     bool mPlain = true, mJoins = false;
+    AutoPtr<SimpleMesh> mSource; ///< null: the item's
     mutable AutoPtr<LineBuffer> mLines;
     AutoPtr<LineStroke> mStroke;
     AutoPtr<EffectInstance> mEffect;
