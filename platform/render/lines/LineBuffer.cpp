@@ -10,7 +10,6 @@
 #include "render/effects/IRenderEffect.h"
 #include "render/geometry/Matrix4.h"
 #include "render/lines/WideLines.h"
-#include "render/meshes/CoarserMeshes.h"
 #include "render/meshes/MeshMaker.h"
 #include "render/meshes/MeshReader.h"
 #include "render/meshes/SimpleMesh.h"
@@ -97,9 +96,14 @@ AutoPtr<LineBuffer> StylizedLineItem<T>::GenerateLineBuffer() {
     auto* simple = dynamic_cast<SimpleMesh*>(mesh);
     const std::vector<SimpleMesh::Item> none, &items = simple ? simple->Items() : none;
     std::uint32_t last = ~0u, thing = 0;
+    const bool mayCoverOnce = simple && (simple->TypeWord() & kCoversOnce);
+    const auto begin = [&](std::uint32_t number) {
+        lines->Thing(number, mayCoverOnce && (items.empty() || items[number].coversOnce));
+    };
+    begin(0);
     reader.Segments(type, [&](std::uint32_t number, std::uint32_t a, std::uint32_t b) {
         for (; thing + 1 < items.size() && number >= items[thing + 1].first; last = ~0u)
-            lines->Thing(++thing);
+            begin(++thing);
         if (last == ~0u || (a != last && (!(reader.Position(a) == reader.Position(last)) || penOf(a) != penOf(last))))
             add(a, true);
         add(b, false);
@@ -218,7 +222,7 @@ AutoPtr<SimpleMesh> MakeLineMesh(AVirtualDevice* device, const LineBuffer& lines
     for (int c = 0; c <= lines.CurrentContour(); ++c) {
         if (c == 0 || lines.ThingOf(c) != lines.ThingOf(c - 1)) {
             closeItem();
-            items.push_back({segments.Count() / 2, {}, false});
+            items.push_back({segments.Count() / 2, {}, false, lines.CoversOnce(c)});
         }
         const std::span<const double3> points = lines.Contour(c);
         double along = 0;
@@ -250,7 +254,9 @@ AutoPtr<SimpleMesh> MakeLineMesh(AVirtualDevice* device, const LineBuffer& lines
     closeItem();
     float sides[6];
     CopyTo(sides, box);
-    AutoPtr<SimpleMesh> mesh = new SimpleMesh(kLineList | Devices::kNeverCoarser, made.Get(), indices.Get(), sides);
+    const bool coversOnce = std::ranges::any_of(items, &SimpleMesh::Item::coversOnce);
+    AutoPtr<SimpleMesh> mesh =
+        new SimpleMesh(kLineList | kNeverCoarser | (coversOnce ? kCoversOnce : 0), made.Get(), indices.Get(), sides);
     if (items.size() > 1)
         mesh->Items([items = std::move(items)] { return items; });
     return mesh;

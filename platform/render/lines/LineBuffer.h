@@ -19,7 +19,7 @@ class LineBuffer : public ARefCounted {
     LineBuffer() = default;
     /// Opens a contour.
     void MoveTo(const double3& point) {
-        mStarts.push_back({mPoints.size(), mThing, mPen});
+        mStarts.push_back({mPoints.size(), mThing, mPen, mCoversOnce});
         Add(point);
     }
     void LineTo(const double3& point) {
@@ -45,8 +45,13 @@ class LineBuffer : public ARefCounted {
     }
 
     /// Number of the thing that the contours to come are a part of; those of one stand together. Where things cross
-    /// each other both are seen, where one crosses itself it is one.
-    void Thing(std::uint32_t number) { mThing = number; }
+    /// each other both are seen, where one crosses itself it is one: a wide one
+    /// always, thin lines when they cover once.
+    void Thing(std::uint32_t number, bool coversOnce) {
+        mThing = number;
+        mCoversOnce = coversOnce;
+    }
+    bool CoversOnce(int contour) const { return mStarts[static_cast<std::size_t>(contour)].coversOnce; }
     std::uint32_t ThingOf(int contour) const { return mStarts[static_cast<std::size_t>(contour)].thing; }
 
     /// Number of the pen that draws the contours to come. Without any all have the same.
@@ -59,7 +64,7 @@ class LineBuffer : public ARefCounted {
 
     /// What comes next is a part of the same thing as that contour, and has its pen and its first colour.
     void Follow(const LineBuffer& other, int contour) {
-        mThing = other.ThingOf(contour);
+        Thing(other.ThingOf(contour), other.CoversOnce(contour));
         if (other.mHavePens)
             Pen(other.PenOf(contour));
         if (other.mAreColoured)
@@ -70,6 +75,7 @@ private:
     struct Start {
         std::size_t point;
         std::uint32_t thing, pen;
+        bool coversOnce;
     };
     void Add(const double3& point) {
         mPoints.push_back(point);
@@ -85,7 +91,7 @@ private:
     std::vector<std::uint32_t> mColours;
     std::vector<Start> mStarts; ///< of the contours
     std::uint32_t mColour = 0, mThing = 0, mPen = 0;
-    bool mAreColoured = false, mHavePens = false;
+    bool mAreColoured = false, mHavePens = false, mCoversOnce = false;
 };
 
 /// Pen of a line. Strokes are replaced on a line, never changed in place.
@@ -147,8 +153,8 @@ class LineBufferWrapper : public ARefCounted {
     /// Read from the item when they are first asked for; null when it can't be read.
     LineBuffer* Lines() const;
     void Lines(LineBuffer* changed) { mLines = changed, mPlain = false; }
-    /// They are taken from that mesh, a coarser one of the item's. Joined: those that go on smoothly from one to the next
-    /// are in one contour, so that patterns run on along them.
+    /// They are taken from that mesh, a coarser one of the item's. Joined: those that go on smoothly from one to the
+    /// next are in one contour, so that patterns run on along them.
     void LinesOf(SimpleMesh& mesh, bool joined);
     LineStroke* Stroke() const { return mStroke.Get(); }
     void Stroke(LineStroke* stroke) { mStroke = stroke; }

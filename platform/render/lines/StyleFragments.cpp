@@ -22,7 +22,6 @@
 #include "render/lines/StyleFragment.h"
 #include "render/lines/StyleParameters.h"
 #include "render/lines/WideLines.h"
-#include "render/meshes/CoarserMeshes.h"
 #include "render/meshes/MeshEdges.h"
 #include "render/meshes/MeshMaker.h"
 #include "render/meshes/PolygonClip.h"
@@ -160,7 +159,7 @@ public:
         const Matrix4<double> toClip = contours ? ToClip(context, item->WorldMatrix()) : Matrix4<double>();
         auto* faces = dynamic_cast<SimpleMesh*>(whole);
         if (faces && contours && context.Context && wanted.Which == MeshEdges::Wanted::kAll && !wanted.Features)
-            whole = faces = &Devices::CoarserMeshes::Seen(*faces, toClip, context.Context->Viewport());
+            whole = faces = &faces->SeenIn(toClip, context.Context->Viewport());
         MeshEdges* edges = MeshEdges::Of(whole);
         if (!edges) {
             out.Add(entry);
@@ -176,8 +175,7 @@ public:
                 maker.Points = std::move(lines.Ends);
                 for (double3& point : maker.Points)
                     point = point + back;
-                AutoPtr<SimpleMesh> mesh =
-                    maker.Make(device, kLineList | (contours ? Devices::kNeverCoarser : 0u), double3());
+                AutoPtr<SimpleMesh> mesh = maker.Make(device, kLineList | (contours ? kNeverCoarser : 0u), double3());
                 if (!mesh)
                     continue;
                 // Those of bodies lie in the planes of two faces, and take their depth from neither.
@@ -219,9 +217,9 @@ public:
             return true;
         }
         if (auto* mesh = dynamic_cast<SimpleMesh*>(item->RenderGeometry())) {
-            SimpleMesh& seen = context.IsForView ? Devices::CoarserMeshes::Seen(*mesh, ToClip(context, item->WorldMatrix()),
-                                                                                context.Context->Viewport())
-                                                 : *mesh;
+            SimpleMesh& seen = context.IsForView
+                                   ? mesh->SeenIn(ToClip(context, item->WorldMatrix()), context.Context->Viewport())
+                                   : *mesh;
             // Edges of a body come one by one.
             if (const bool areEdges = EdgeTriangles::Of(*mesh) != nullptr; areEdges || &seen != mesh)
                 line->LinesOf(seen, areEdges);

@@ -86,6 +86,16 @@ double4 SimpleMesh::FindPlane() const {
     return {normal, -Dot(normal, first)};
 }
 
+AutoPtr<SimpleMesh> SimpleMesh::WithBuffers(AVertexBuffer* vertices, AIndexBuffer* indices, std::vector<Item> items) {
+    AutoPtr<SimpleMesh> mesh = new SimpleMesh(mType, vertices, indices, ModelBox());
+    if (const double4* plane = Plane())
+        mesh->mPlane = *plane;
+    mesh->mPlaneVersion = vertices->Version();
+    if (!items.empty())
+        mesh->Items([items = std::move(items)] { return items; });
+    return mesh;
+}
+
 int SimpleMesh::ElementCount() const {
     if (mIndices)
         return static_cast<int>(mIndices->IndexCount());
@@ -131,7 +141,7 @@ void SimpleMesh::Draw(ADrawContext& context) {
     }
     AVirtualDevice* device = context.VirtualDevice();
     if (device && device->GL())
-        device->GL()->Draw(context, *this);
+        device->GL()->Draw(context, mCoarser.For(*this, context));
 }
 void SimpleMesh::DrawAgain(ADrawContext& context) { Draw(context); }
 

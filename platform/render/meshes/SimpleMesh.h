@@ -4,6 +4,7 @@
 
 #include "render/device/DeviceBuffers.h"
 #include "render/geometry/Matrix4.h"
+#include "render/meshes/CoarserMeshes.h"
 #include "render/objects/AAttachable.h"
 
 #include <functional>
@@ -103,11 +104,16 @@ public:
         std::uint32_t first;
         float box[6]; // minimum, maximum; the wrong way round: none of it is shown
         bool isOne;
+        bool coversOnce; // where the mesh says that some do
     };
     // Made when somebody asks for them first; any thread.
     void Items(std::function<std::vector<Item>()> make) { mItems = std::make_shared<ItemList>(std::move(make)); }
     const std::vector<Item>& Items() const { return mItems ? mItems->Get() : NoItems(); }
     bool HasItems() const { return mItems != nullptr; }
+    // The same drawn with other lines or points. Their plane and their box are those of this one.
+    virtual AutoPtr<SimpleMesh> WithBuffers(AVertexBuffer* vertices, AIndexBuffer* indices, std::vector<Item> items);
+    // What is drawn for it there, see CoarserMeshes.
+    SimpleMesh& SeenIn(const Matrix4<double>& toClip, const SBox2& view) { return mCoarser.For(*this, toClip, view); }
     // A curve: picks of the inside tell of it as a whole.
     void IsOneShape(bool one) { mOneShape = one; }
     bool IsOneShape() const { return mOneShape; }
@@ -159,6 +165,7 @@ private:
     };
     static const std::vector<Item>& NoItems();
     std::shared_ptr<ItemList> mItems;
+    CoarserMeshes mCoarser;
 };
 
 // Drawn in one go.

@@ -1633,7 +1633,7 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
             const std::vector<SimpleMesh::Item>& items = mesh.Items();
             for (std::size_t i = 0; i < items.size(); ++i) {
                 const std::uint32_t first = items[i].first * 2;
-                DrawOnce(true);
+                DrawOnce(wide || isBand || items[i].coversOnce);
                 drawPart(first, (i + 1 < items.size() ? items[i + 1].first * 2 : end) - first);
             }
         } else if (!SeenItems(mesh, toClip, *device)) {
