@@ -185,12 +185,12 @@ GsShapeKind shapeKindOf(const GsGeometry& geometry) {
 
 const KV_Segment_Set& pointsOfLines(const GsGeometry& lines) {
     const uint32_t type = lines.drawableType();
-    return type == GsDrawableType::Polyline      ? static_cast<const GsPolyline&>(lines).points()
-           : type == GsDrawableType::Tristrip    ? static_cast<const GsTristrip&>(lines).segmentSet()
-           : type == GsDrawableType::Box         ? static_cast<const GsBox&>(lines).points()
-           : type == GsDrawableType::Circle      ? static_cast<const GsCircle&>(lines).points()
-           : type == GsDrawableType::CircularArc ? static_cast<const GsCircularArc&>(lines).points()
-                                                 : static_cast<const GsLinestrip&>(lines).points();
+    return lines.isKindOf(GsDrawableType::Polyline) ? static_cast<const GsPolyline&>(lines).points()
+           : type == GsDrawableType::Tristrip       ? static_cast<const GsTristrip&>(lines).segmentSet()
+           : type == GsDrawableType::Box            ? static_cast<const GsBox&>(lines).points()
+           : type == GsDrawableType::Circle         ? static_cast<const GsCircle&>(lines).points()
+           : type == GsDrawableType::CircularArc    ? static_cast<const GsCircularArc&>(lines).points()
+                                                    : static_cast<const GsLinestrip&>(lines).points();
 }
 
 VYR::Objects::Curve<double>* curveOf(const GsGeometry& lines) {
