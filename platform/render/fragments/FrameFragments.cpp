@@ -526,7 +526,7 @@ private:
 };
 
 /// Draws worlds in plain colours, with a halo around them, over the picture. What the scene hides shines through. The
-/// drawing stands in a target of its own, which serves as long as it would be the same.
+/// drawing stands in a target of its own; one that was given serves as long as the drawing would be the same.
 class HighlightPass : public LibraryFragment<HighlightPass> {
 public:
     static constexpr const wchar_t* kName = L"NPR_ObjectHalo_Selection_Graph";
@@ -567,10 +567,16 @@ public:
         static const UString *const solidName = Intern(L"Stock_Solid"), *const haloName = Intern(L"Halo");
         IRenderEffect* solid = device ? device->Caches()->Effects()->Find(solidName) : nullptr;
         IRenderEffect* around = device ? device->Caches()->Effects()->Find(haloName) : nullptr;
-        ATarget* drawing = Input(26)->AsTarget();
-        if (!final || !solid || !around || !drawing)
+        if (!final || !solid || !around)
             return false;
-        if (!Input(27)->AsBool()) {
+        ATarget* drawing = Input(26)->AsTarget();
+        const bool isDrawn = drawing && Input(27)->AsBool();
+        if (!drawing)
+            drawing = interpreter->TemporaryTarget(final->Width(), final->Height(), final->Format(),
+                                                   final->MultisampleType());
+        if (!drawing)
+            return false;
+        if (!isDrawn) {
             interpreter->BindColor(drawing);
             interpreter->BindDepth(Input(1)->AsTarget());
             device->Clear(kClearColor, {0, 0, 0, 0}, 1, 0);
