@@ -286,9 +286,10 @@ double CoarserMeshes::PixelSize(SimpleMesh& mesh, const Matrix4<double>& toClip,
     return nearest > 0 && pixels > 0 ? nearest / pixels : 0;
 }
 
+// What is flat, as letters are, is known by its outline and keeps it.
 static bool MayBeCoarser(const SimpleMesh& mesh) {
     const int type = mesh.PrimitiveType(), count = mesh.ElementCount();
-    const bool isWorthwhile = type == kTriangleList ? count >= kFewestTriangles * 3 && !mesh.HasItems()
+    const bool isWorthwhile = type == kTriangleList ? count >= kFewestTriangles * 3 && !mesh.HasItems() && !mesh.Plane()
                               : type == kLineList   ? count >= int(kFewest) * 2
                                                     : type == kPointList && count >= int(kFewest);
     return isWorthwhile && mesh.StreamCount() == 1 && !(mesh.TypeWord() & kNeverCoarser);
