@@ -15,8 +15,6 @@ namespace {
 constexpr double kBeforeBodies = 0.75;
 // Of the whole depth, or of the distance from the eye.
 constexpr double kSame = 1.0 / (1 << 23);
-// What rounding to single precision makes of a coordinate.
-constexpr double kRounded = 1.0 / (1 << 22);
 // Differences of depth across a view that no depth buffer shows.
 constexpr double kLevel = 1.0 / (1 << 26);
 
@@ -45,19 +43,15 @@ bool SeenPlanes::IsFor(const ADrawContext& context) const {
 }
 
 int SeenPlanes::Find(const SimpleMesh& mesh, const Matrix4<double>& world) {
-    const double4* plane = mesh.Plane();
-    if (!plane)
-        return -1;
-    const float* box = mesh.ModelBox();
-    const double3 low(box[0], box[1], box[2]), high(box[3], box[4], box[5]), middle = (low + high) * 0.5;
-    const double3 normal(plane->x, plane->y, plane->z), place = middle - normal * (Dot(normal, middle) + plane->w);
-    if (!mTurned.IsFor(normal, world))
-        mTurned = Turned(normal, world);
-    double rounded = 0;
-    for (int axis = 0; axis < 3; ++axis)
-        rounded += std::abs(normal[axis]) * std::max(std::abs(low[axis]), std::abs(high[axis])) * kRounded;
-    return Find(mTurned.normal, world.TransformPoint(place), mTurned.scale * Length(high - low),
-                mTurned.scale * rounded);
+    const FlatPlace* place = mesh.Plane();
+    return place ? Find(*place, world) : -1;
+}
+
+int SeenPlanes::Find(const FlatPlace& place, const Matrix4<double>& world) {
+    if (!mTurned.IsFor(place.normal, world))
+        mTurned = Turned(place.normal, world);
+    return Find(mTurned.normal, world.TransformPoint(place.middle), mTurned.scale * place.size,
+                mTurned.scale * place.rounded);
 }
 
 SeenPlanes::Turned::Turned(const double3& own, const Matrix4<double>& world) : own(own) {
@@ -86,7 +80,8 @@ int SeenPlanes::Find(const double3& normal, const double3& place, double size, d
         std::abs(Dot(double3(mToClip.m[0][3], mToClip.m[1][3], mToClip.m[2][3]), place) + mToClip.m[3][3]);
     const double same = std::max(rounded, mSame * away);
     // Nearly all of a plan lies in few planes, one thing after the other.
-    if (mLatest && mLatestNormal == normal)
+    const bool isLatest = mLatest && mLatestNormal == normal;
+    if (isLatest)
         if (const int plane = mLatest->Find(place, same); plane >= 0)
             return plane;
     const double turn = std::clamp(same / std::max(size, 1e-300), 1e-9, 1e-4);
@@ -98,6 +93,8 @@ int SeenPlanes::Find(const double3& normal, const double3& place, double size, d
             if (Length(direction.normal - side) > turn)
                 continue;
             known = &direction;
+            if (isLatest && known == mLatest)
+                continue;
             if (const int plane = direction.Find(place, same); plane >= 0) {
                 mLatest = known;
                 mLatestNormal = normal;
@@ -147,7 +144,7 @@ SeenPlanes::Plane SeenPlanes::Seen(const double3& normal, double distance) const
     const double first = (seen[0] - seen[1] - seen[3]) / seen[2] - right * mView.minX - down * mView.minY;
     const double level = -seen[3] / seen[2];
     return {{static_cast<float>(right), static_cast<float>(down), static_cast<float>(isLevel ? level : first),
-             isLevel ? 0.0f : 1.0f},
+             isLevel ? -1.0f : 1.0f},
             true};
 }
 

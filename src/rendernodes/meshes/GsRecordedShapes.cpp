@@ -9,7 +9,7 @@
 
 void GsRecordedShapes::add(const KV_Segment_Set& points, uint32_t segmentCount, bool isWhole, GsMergedShapes::Look look,
                            uint32_t pen, VYR::Objects::Curve<double>* curve) {
-    m_parts.push_back({points, m_pointCount, m_segmentCount, look, float(pen), isWhole, curve});
+    m_parts.push_back({points, m_pointCount, m_segmentCount, look, float(pen), 0, isWhole, curve});
     m_hasCurves = m_hasCurves || curve;
     m_pointCount += uint32_t(points->point_count());
     m_segmentCount += segmentCount;
@@ -19,6 +19,7 @@ std::shared_ptr<const GsRecordedShapes> GsRecordedShapes::withCorners(std::span<
                                                                       std::vector<uint32_t>& originals) const {
     const auto finer = std::make_shared<GsRecordedShapes>(m_kind, m_areColored, m_havePens);
     finer->reserve(m_parts.size());
+    finer->m_planes = m_planes;
     for (size_t i = 0; i < m_parts.size(); ++i) {
         const Part& part = m_parts[i];
         const bool isFiner = part.curve && sizes[i] != part.smoothFor;
@@ -26,12 +27,47 @@ std::shared_ptr<const GsRecordedShapes> GsRecordedShapes::withCorners(std::span<
         const uint32_t end = i + 1 < m_parts.size() ? m_parts[i + 1].firstSegment : m_segmentCount;
         const uint32_t count = isFiner ? segmentCountOf(points, Corners() - 1) : end - part.firstSegment;
         finer->add(points, count, part.isWhole, part.look, uint32_t(part.pen), part.curve.Get());
+        finer->m_parts.back().plane = part.plane;
         if (part.curve)
             finer->m_parts.back().smoothFor = sizes[i];
         for (uint32_t segment = 0; segment < count; ++segment)
             originals.push_back(std::min(part.firstSegment + segment, end - 1));
     }
     return finer;
+}
+
+void GsRecordedShapes::findPlanes(const GsBounds& all) {
+    if (m_kind == kFaces || all.min[2] == all.max[2])
+        return;
+    using VYR::Devices::FlatPlace;
+    using VYR::Objects::double3;
+    const auto toVector = [](const KV_Point_D& p) { return double3(p.x, p.y, p.z); };
+    const double3 origin = toVector(m_parts.front().points->double_points().front());
+    std::vector<FlatPlace> planes;
+    for (Part& part : m_parts) {
+        if (!part.look.isShown)
+            continue;
+        // As exact as the part would be in a mesh of its own.
+        const std::span<const KV_Point_D> points = part.points->double_points();
+        const GsBounds bounds = boundsOfPointSet(part.points);
+        const double3 own = toVector(points.front()), low = double3(bounds.min[0], bounds.min[1], bounds.min[2]) - own,
+                      high = double3(bounds.max[0], bounds.max[1], bounds.max[2]) - own;
+        std::optional<FlatPlace> place =
+            FlatPlace::Of({low, high}, uint32_t(points.size()), [&](uint32_t i) { return toVector(points[i]) - own; });
+        if (!place)
+            continue;
+        place->middle = place->middle + (own - origin);
+        const auto isSame = [&](const FlatPlace& other) {
+            return other.normal == place->normal && Dot(other.normal, other.middle - place->middle) == 0;
+        };
+        const auto known = std::find_if(planes.rbegin(), planes.rend(), isSame);
+        part.plane = float(planes.rend() - known);
+        if (known == planes.rend()) {
+            planes.push_back(*place);
+            part.plane = float(planes.size());
+        }
+    }
+    m_planes = std::make_shared<const std::vector<FlatPlace>>(std::move(planes));
 }
 
 std::vector<VYR::Devices::SimpleMesh::Item> GsRecordedShapes::items() const {
@@ -44,6 +80,7 @@ std::vector<VYR::Devices::SimpleMesh::Item> GsRecordedShapes::items() const {
         VYR::Devices::SimpleMesh::Item& item = items.emplace_back();
         item.first = part.firstSegment;
         item.isOne = part.isWhole;
+        item.plane = uint32_t(part.plane);
         if (!part.look.isShown) {
             std::ranges::fill(item.box, 0.0f);
             item.box[0] = 1;
@@ -90,6 +127,8 @@ void GsRecordedShapes::Points(uint32_t first, uint32_t count, float* words) cons
                 std::memcpy(words++, &part->look.color, sizeof part->look.color);
             if (m_havePens)
                 *words++ = part->pen;
+            if (m_planes)
+                *words++ = part->plane;
         }
         first += uint32_t(wanted.size());
         count -= uint32_t(wanted.size());
