@@ -34,12 +34,12 @@ private:
     }
 };
 
-/// The sides of loops that cross so often that no exact cut of their area ends in good time; of all others, none.
+/// The sides of loops that cross so often that their exact area has more than `most` parts; of all others, none.
 /// `flat` answers a corner's place in the plane.
 template <class Flat>
-std::vector<Side> noiseOf(const KV_Contour_Set_Data& set, Flat&& flat) {
+std::vector<Side> noiseOf(const KV_Contour_Set_Data& set, size_t most, Flat&& flat) {
     std::vector<Side> sides;
-    if (set.point_count() < 500)
+    if (size_t(set.point_count()) * size_t(set.point_count()) < most)
         return sides;
     const KV_Point_D* loop = set.points();
     for (int i = 0; i < set.loop_count(); loop += set.counts()[i++])
@@ -48,23 +48,23 @@ std::vector<Side> noiseOf(const KV_Contour_Set_Data& set, Flat&& flat) {
             sides.emplace_back(from.first, from.second, to.first, to.second);
         }
     constexpr size_t kSamples = 32;
-    size_t crossings = 0, most = 0;
+    size_t crossings = 0, longest = 0;
     for (size_t i = 0; i < kSamples; ++i) {
         const Side& sample = sides[i * sides.size() / kSamples];
         const auto crosses = [&](const Side& side) { return sample.divides(side) && side.divides(sample); };
         const auto count = size_t(std::count_if(sides.begin(), sides.end(), crosses));
         crossings += count;
-        most = std::max(most, count);
+        longest = std::max(longest, count);
     }
-    crossings -= most; // a single long side may cross all others of a sound shape
-    if (crossings < 16 * kSamples || crossings * sides.size() / kSamples < 50'000)
+    crossings -= longest; // a single long side may cross all others of a sound shape
+    if (crossings < 16 * kSamples || crossings * sides.size() / kSamples < most / 2)
         sides.clear();
     return sides;
 }
 
-/// Noise as some `count` rectangles in level rows, each of which shows what its middle has.
+/// Noise as at most some `count` rectangles in level rows, each of which shows what its middle has.
 template <class Give>
-void forEachRectangle(const std::vector<Side>& sides, double count, Give&& give) {
+void forEachRectangle(const std::vector<Side>& sides, size_t count, Give&& give) {
     double low = sides[0].y[0], high = low, climb = 0;
     for (const Side& side : sides) {
         low = std::min(low, side.y[0]);
@@ -73,7 +73,7 @@ void forEachRectangle(const std::vector<Side>& sides, double count, Give&& give)
     }
     if (!(climb > 0) || !std::isfinite(climb))
         return;
-    std::vector<std::vector<double>> rows(size_t(std::clamp(2 * count * (high - low) / climb, 16.0, 4096.0)));
+    std::vector<std::vector<double>> rows(size_t(std::clamp(2 * double(count) * (high - low) / climb, 48.0, 4096.0)));
     const double height = (high - low) / double(rows.size());
     const auto rowAbove = [&](double y) { return size_t(std::max(std::ceil((y - low) / height - 0.5), 0.0)); };
     for (const Side& side : sides)
@@ -83,8 +83,10 @@ void forEachRectangle(const std::vector<Side>& sides, double count, Give&& give)
         }
     for (size_t row = 0; row < rows.size(); ++row) {
         std::sort(rows[row].begin(), rows[row].end());
-        for (size_t i = 0; i + 1 < rows[row].size(); i += 2)
-            give(rows[row][i], low + double(row) * height, rows[row][i + 1], low + double(row + 1) * height);
+        // Where there are still too many, an odd number of them makes one, in every other row somewhat further on.
+        const size_t step = rows[row].size() * rows.size() / (2 * count) | 1;
+        for (size_t i = row % 2 * (step - 1); i + step < rows[row].size(); i += 2 * step)
+            give(rows[row][i], low + double(row) * height, rows[row][i + step], low + double(row + 1) * height);
     }
 }
 
@@ -99,16 +101,6 @@ public:
     ClipperLib::Paths paths(const KV_Contour_Set_Data& set) {
         const double scale = std::ldexp(1, 50 - std::ilogb(m_size));
         ClipperLib::Paths result;
-        if (const auto noise = noiseOf(set, [](const KV_Point_D& p) { return std::pair(p.x, p.y); }); !noise.empty()) {
-            forEachRectangle(noise, 20'000, [&](double left, double low, double right, double high) {
-                const auto whole = [&](double value) { return ClipperLib::cInt(std::llround(value * scale)); };
-                result.push_back({{whole(left), whole(low)},
-                                  {whole(right), whole(low)},
-                                  {whole(right), whole(high)},
-                                  {whole(left), whole(high)}});
-            });
-            return result;
-        }
         const KV_Point_D* point = set.points();
         for (int loop = 0; loop < set.loop_count(); ++loop) {
             ClipperLib::Path path;
@@ -176,7 +168,25 @@ void onCombine(GLdouble*, void* vertices[4], GLfloat weights[4], void** result, 
 }
 } // namespace
 
+KV_Contour_Set KV_Contour_Set_Data::simplified() const {
+    constexpr size_t kParts = 2000;
+    std::vector<uint32_t> counts;
+    std::vector<KV_Point_D> points;
+    if (const auto noise = noiseOf(*this, kParts, [](const KV_Point_D& p) { return std::pair(p.x, p.y); });
+        !noise.empty())
+        forEachRectangle(noise, kParts, [&](double left, double low, double right, double high) {
+            counts.push_back(4);
+            points.insert(points.end(), {{left, low, 0}, {right, low, 0}, {right, high, 0}, {left, high, 0}});
+        });
+    return counts.empty() ? KV_Contour_Set()
+                          : KV_Contour_Set(new KV_Contour_Set_Data(std::move(counts), std::move(points)));
+}
+
 KV_Contour_Set KV_Contour_Set_Data::process(KV_Contour_Operation operation, const KV_Contour_Set_Data& other) const {
+    if (const KV_Contour_Set simple = simplified())
+        return simple->process(operation, other);
+    if (const KV_Contour_Set simple = other.simplified())
+        return process(operation, *simple.get());
     Grid grid;
     grid.widen(*this);
     grid.widen(other);
@@ -295,9 +305,10 @@ void KV_Contour_Set_Data::triangulate(Triangle_Callback callback, void* context)
         const KV_Vector_D offset = between(outer[0], point);
         return std::pair(dot(offset, side) / size, dot(offset, up) / size);
     };
-    if (const std::vector<Side> noise = noiseOf(*this, inPlane); !noise.empty()) {
+    constexpr size_t kParts = 100'000;
+    if (const std::vector<Side> noise = noiseOf(*this, kParts, inPlane); !noise.empty()) {
         int made = 0;
-        forEachRectangle(noise, 100'000, [&](double left, double low, double right, double high) {
+        forEachRectangle(noise, kParts, [&](double left, double low, double right, double high) {
             const auto corner = [&](double s, double t) {
                 const KV_Point_D& o = outer[0];
                 return KV_Point_D{o.x + (s * side.x + t * up.x) * size, o.y + (s * side.y + t * up.y) * size,

@@ -24,6 +24,9 @@ public:
 
     /// In the xy plane. Loops of the result are open; an empty handle when no area is left.
     KV_Contour_Set process(KV_Contour_Operation operation, const KV_Contour_Set_Data& other) const;
+    /// Loops that cross one another so often that nobody can cut by them in good time become some rectangles that show
+    /// the same from afar; an empty handle for all others. In the xy plane.
+    KV_Contour_Set simplified() const;
     /// In the xy plane; points on an edge are inside.
     bool point_inside(float x, float y) const;
     using Polygon_Callback = void (*)(int count, const KV_Point_D* points, void* context);

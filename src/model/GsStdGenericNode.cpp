@@ -18,6 +18,7 @@
 #include "scene/GsChangeRecord.h"
 #include "scene/GsNodeInstance.h"
 #include "scene/GsRenderPass.h"
+#include "scene/GsViewModelEntry.h"
 #include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsTraitsStack.h"
@@ -34,6 +35,34 @@ constexpr size_t kDeepest = 2000;
 /// Packets that come back show the next level only, so that each costs a round. What lies deeper than drawings usually
 /// nest is drawn at once.
 constexpr size_t kDeepestByPacket = 32;
+
+/// The next place that the walk has had before; null behind the last one.
+GsNodeInstance* nextPlace(GsInstanceStackEntry& entry) {
+    entry.checkHint();
+    if (entry.lastChild)
+        return entry.lastChild->nextChildItem();
+    return entry.visited == 0 && entry.instance ? entry.instance->firstChildItem() : nullptr;
+}
+
+/// Whether the walk may still go into the node, after all that the entity around it has shown.
+bool hasRoom(const GsNode& node, GsViewState& view) {
+    std::vector<GsInstanceStackEntry>& around = view.traits().instances();
+    if (around.empty())
+        return true;
+    const GsNodeInstance& above = *around.back().instance;
+    GsViewModelEntry& entry = above.entry();
+    constexpr uint32_t kBlock = 1; // the one that the view shows
+    if (above.depth() <= kBlock || around.size() == 1) {
+        entry.expansion.beginEntity();
+        return true;
+    }
+    if (!entry.expansion.goesOn(above.depth()))
+        return false;
+    if (!entry.isFull() || entry.expansion.isSmall())
+        return true;
+    const GsNodeInstance* place = nextPlace(around.back());
+    return place && place->node() == &node;
+}
 
 /// The host has the view drawn while the node draws for another one: it shows the node the next time.
 void showLater(GsStdGenericNode& drawing, GsViewState& view) {
@@ -484,7 +513,7 @@ void GsStdGenericNode::draw(GsViewState& view) {
     if (hasFlag2(GsNodeFlag2::kDrawing))
         return showLater(*this, view);
     if (view.shouldStopDrawing() || hasFlag(GsNodeFlag::kDetached) || traits.instances().size() > kDeepest ||
-        (above && above->node() && view.showsOnItsOwn(*this)) || isDrawnByAnother())
+        (above && above->node() && view.showsOnItsOwn(*this)) || isDrawnByAnother() || !hasRoom(*this, view))
         return;
     const bool shown = (traits.bundle().common().layerState.value & GsAttributeBundle::kShown2) != 0;
     if (!shown && isValid()) {
@@ -547,13 +576,8 @@ void GsStdGenericNode::drawResults(GsViewState& view) {
         (!walk.adapters || walk.adapters->worldDraw->nesting == 0)) {
         const uint32_t state = view.invalidation().types[walk.model->renderType()].state;
         GsInstanceStackEntry& entry = instances.back();
-        entry.checkHint();
         if (state == 1 || (state == 2 && !hasFlag2(GsNodeFlag2::kNoPartialReuse))) {
-            GsNodeInstance* next = nullptr;
-            if (entry.lastChild)
-                next = entry.lastChild->nextChildItem();
-            else if (entry.visited == 0 && entry.instance)
-                next = entry.instance->firstChildItem();
+            GsNodeInstance* next = nextPlace(entry);
             if (next && next->node() == this) {
                 entry.lastChild = next;
                 entry.lastIndex = entry.visited++;

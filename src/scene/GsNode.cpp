@@ -288,6 +288,11 @@ void GsNode::reportTo(GsTraversalRequest& request, uint8_t inside) {
     const uint32_t layerState = view.traits().bundle().common().layerState.value;
     if (!isValid() || hasFlag(GsNodeFlag::kInvisible) || (layerState & GsAttributeBundle::kShown2) == 0)
         return;
+    constexpr uint32_t kEntities = 1; // below the root
+    if (request.depth <= kEntities)
+        request.expansion.beginEntity();
+    else if (!request.expansion.goesOn(request.depth))
+        return;
     const GsBounds box = bounds();
     const int place = view.testBounds(box);
     if (place == 1)

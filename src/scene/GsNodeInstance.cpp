@@ -23,10 +23,11 @@ GsNodeInstance::GsNodeInstance(GsViewModelEntry& entry)
     : m_entry(entry), m_node(nullptr), m_parent(nullptr), m_flags(0) {}
 
 GsNodeInstance::GsNodeInstance(GsNode* node, GsNodeInstance* parent, uint32_t flags)
-    : m_entry(parent->m_entry), m_node(node), m_parent(parent), m_flags(flags) {
+    : m_entry(parent->m_entry), m_node(node), m_parent(parent), m_flags(flags | (parent->depth() + 1) << kDepthShift) {
     if (!node || has(kGroupItem))
         return;
     node->addInstance(this);
+    m_entry.m_expanded += depth();
     // Most entities deep in a drawing are drawn by others or hidden, and never need theirs.
     if (parent->m_parent && !(model() && model()->viewSwitch()))
         set(kRenderNodeDue);
@@ -102,8 +103,10 @@ void GsNodeInstance::detach() {
     if (has(kInViewList))
         view()->removeCameraDependentRecord(this);
     removeChildren();
-    if (m_node && !has(kGroupItem))
+    if (m_node && !has(kGroupItem)) {
         m_node->removeInstance(this);
+        m_entry.m_expanded -= depth();
+    }
     if (GsViewState* view = this->view(); view && view->walk().lastTopInstance == this)
         view->walk().lastTopInstance = nullptr;
     m_node = nullptr;

@@ -47,6 +47,8 @@ public:
 
     GsNode* node() const noexcept { return m_node; }
     GsNodeInstance* parent() const noexcept { return m_parent; }
+    /// How many are above it.
+    uint32_t depth() const noexcept { return m_flags >> kDepthShift; }
     GsViewModelEntry& entry() const noexcept { return m_entry; }
     GsViewState* view() const noexcept;
     GsSceneModel* model() const noexcept;
@@ -132,6 +134,8 @@ public:
 
 private:
     friend class GsInstanceFollower;
+
+    static constexpr uint32_t kDepthShift = 16; ///< in the flags
 
     void makeRenderNode();
     void ensureChildList();

@@ -2,6 +2,7 @@
 
 #include "host/QorInternalServices.h"
 #include "host/ZxGeMatrix3d.h"
+#include "scene/GsExpansion.h"
 
 #include <cstdint>
 #include <vector>
@@ -19,6 +20,7 @@ struct GsTraversalRequest {
     GsTraverseLeave leave = nullptr;
     uint32_t flags = 0;
     uint32_t depth = 0;
+    GsExpansion expansion;
     std::vector<ZxGeMatrix3d> transforms{ZxGeMatrix3d()};
     bool isIdentity = true; ///< of the last transform
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "scene/GsExpansion.h"
 #include "scene/GsNodeInstance.h"
 
 /// Root of the node instances of one drawable that a view shows, linked with its neighbours in drawing order. Owned by
@@ -28,11 +29,18 @@ public:
     };
     std::unique_ptr<Companion> companion;
 
+    GsExpansion expansion; ///< of the entity that a walk is in
+    /// Large entities have taken all that there is for them together: nothing new appears inside them.
+    bool isFull() const noexcept { return m_expanded >= 4 * GsExpansion::kMost; }
+
 private:
+    friend class GsNodeInstance;
+
     GsViewState* m_view;
     GsSceneModel* m_model;
     GsNode* m_node;
     GsViewModelEntry* m_prevEntry;
     GsViewModelEntry* m_nextEntry;
+    size_t m_expanded = 0; ///< all places, each counted as a walk does
     std::unique_ptr<GsNodeInstance> m_root;
 };

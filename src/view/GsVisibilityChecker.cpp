@@ -12,7 +12,7 @@
 
 void GsVisibilityChecker::visitStdGenericNode(GsNode& node) {
     GsNodeInstance* instance = m_visible ? nullptr : node.shownBy().findInstance(m_view);
-    if (!instance)
+    if (!instance || !m_visited.insert(&node).second)
         return;
     auto& entity = static_cast<GsStdGenericNode&>(node);
     GsNodeInstance* outerInstance = std::exchange(m_instance, instance);

@@ -2,6 +2,8 @@
 
 #include "scene/GsVisitor.h"
 
+#include <unordered_set>
+
 class GsNodeInstance;
 class GsView;
 
@@ -23,5 +25,6 @@ private:
     const void* m_target;
     const void* m_owner = nullptr; ///< the host drawable of the node that is being looked at
     GsNodeInstance* m_instance = nullptr;
+    std::unordered_set<const GsNode*> m_visited; ///< what is inserted many times shows the same each time
     bool m_visible = false;
 };

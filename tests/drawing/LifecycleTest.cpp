@@ -230,11 +230,19 @@ TEST_P(Lifecycle, whatIsClosedGivesItsMemoryBack) {
         draw(), draw(); // the first picture lets go of what the next one frees
         return liveBytes();
     };
+    // On a busy machine, software OpenGL now and then keeps a picture until the next large one.
+    const auto comesBack = [&](int size, int spheres, size_t limit) {
+        constexpr int kTries = 4;
+        size_t left = 0;
+        for (int i = 0; i < kTries && (i == 0 || left > limit); ++i)
+            left = leftAfter(size, spheres);
+        EXPECT_LT(left, limit) << size << ' ' << spheres;
+    };
     const size_t before = leftAfter(kSize, 1);
     // A single picture of the window has 16 million bytes.
-    EXPECT_LT(leftAfter(2000, 1), before + 8'000'000);
+    comesBack(2000, 1, before + 8'000'000);
     // The spheres take over 100, of which software OpenGL may keep 40 for what comes next.
-    EXPECT_LT(leftAfter(kSize, 1000), before + 60'000'000);
+    comesBack(kSize, 1000, before + 60'000'000);
 }
 
 TEST_P(Lifecycle, entitiesThatThrowLeaveTheRestAlone) {

@@ -659,6 +659,28 @@ TEST_P(Scene, clipBoundariesNestMoveAndHaveDepth) {
         EXPECT_EQ(shown(place.x, place.y), place.isShown) << place.x << ", " << place.y;
 }
 
+/// Nobody can tell what such a boundary keeps, but it has to end, however much it cuts.
+TEST_P(Scene, clipBoundariesThatCrossEverywhereCutWhatTheyCan) {
+    ZxGiClipBoundary scribble;
+    for (int i = 0; i < 5000; ++i)
+        scribble.points.append({50 + 40 * std::cos(i * 3.1), 50 + 40 * std::sin(i * 3.1)});
+    Entity* entity = add({}, trueColor(kRed), [&](auto&, auto& geometry) { geometry.pushClipBoundary(&scribble); });
+    for (int i = 0; i < 10; ++i) {
+        entity->world.push_back(face(0, 0, 100, 100));
+        entity->world.push_back(script::line({0, i * 10.5, 0}, {100, i * 10.5, 0}));
+    }
+    entity->world.push_back([](auto&, auto& geometry) { geometry.popClipBoundary(); });
+    draw();
+    int inside = 0;
+    for (int x = 0; x < kSize; ++x)
+        for (int y = 0; y < kSize; ++y)
+            if (pixel(x, y) != kBackground) {
+                ++inside;
+                EXPECT_LT(std::hypot(x - 50, y - 50), 45) << x << ", " << y;
+            }
+    EXPECT_GT(inside, 1000);
+}
+
 /// A block may stand upright: then its clip boundary does, too. One that crosses itself cuts lines and faces alike, and
 /// what lies before it doesn't depend on the way its corners run.
 TEST_P(Scene, clipBoundariesStandWithTheirBlocks) {

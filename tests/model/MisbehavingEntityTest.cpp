@@ -74,6 +74,40 @@ TEST_P(MisbehavingEntityTest, DrawsItself) {
     EXPECT_EQ(other->worldDraws, 1);
 }
 
+TEST_P(MisbehavingEntityTest, InsertsMoreThanAnyMachineShows) {
+    /// Forty blocks, each of which inserts the next one so many times. Answers what stands in the last one.
+    const auto nest = [&](int times) {
+        ZxDbObjectId around; // model space
+        for (int level = 0; level < 40; ++level) {
+            ZxDbBlockTableRecord* block = db.addBlock(L"Level");
+            for (int i = 0; i < times; ++i)
+                add(around)->world = {script::draw(block)};
+            around = block->objectId();
+        }
+        return add(around);
+    };
+    const auto places = [&](const Entity* shown) {
+        const GsNode* const wanted = findNodeForDrawable(shown);
+        int count = 0;
+        const auto search = [&](const auto& self, const GsNodeInstance& place) -> void {
+            count += place.node() == wanted;
+            for (const GsNodeInstance* child = place.firstChildItem(); child; child = child->nextChildItem())
+                self(self, *child);
+        };
+        search(search, *view->entries(ZxGsModel::kMain).front()->root->root());
+        return count;
+    };
+    const Entity *endless = nest(2), *deep = nest(1);
+    draw();
+    const auto shown = places(endless);
+    EXPECT_GT(shown, 10'000);
+    EXPECT_EQ(places(deep), 1);
+    model->invalidate(ZxGsModel::kHintAll);
+    draw();
+    EXPECT_EQ(places(endless), shown);
+    EXPECT_EQ(places(deep), 1);
+}
+
 TEST_P(MisbehavingEntityTest, CannotBeOpened) {
     entity->refuseOpen = true;
     drawTwice();

@@ -154,7 +154,7 @@ TEST_F(Threads, ThreadsThatSendToEachOtherServeEachOther) {
 
 TEST_F(Threads, StoppingDropsWhatWaitsAndFreesItsSenders) {
     auto alive = std::make_shared<int>(0);
-    std::atomic<int> ran{0}, answers{0};
+    std::atomic<int> ran{0}, answers{0}, sending{0};
     std::vector<std::thread> senders;
     std::atomic<bool> go{false};
     {
@@ -171,7 +171,12 @@ TEST_F(Threads, StoppingDropsWhatWaitsAndFreesItsSenders) {
         worker.post(
             "urgent", [&, alive] { ran += 1000; }, 0);
         for (int i = 0; i < 4; ++i)
-            senders.emplace_back([&] { answers += worker.send("send", [&] { return 1; }) == 0; });
+            senders.emplace_back([&] {
+                ++sending;
+                answers += worker.send("send", [&] { return 1; }) == 0;
+            });
+        while (sending < 4)
+            std::this_thread::yield();
         std::this_thread::sleep_for(std::chrono::milliseconds(20)); // let the senders queue
         std::thread release([&] {
             std::this_thread::sleep_for(std::chrono::milliseconds(20));

@@ -732,19 +732,14 @@ public:
             out.Add(entry);
             return true;
         }
-        const bool invert = Flag(theInvert);
-        if (!mClip || mPolyline.Get() != polyline || mInvert != invert) {
-            mClip = new PolygonClip(polyline->Points(), invert);
-            mPolyline = polyline;
-            mInvert = invert;
-        }
         Matrix4<double> world;
         if (context.State && context.State->RenderNode())
             context.State->RenderNode()->WorldMatrix(world);
         if (const SharedMatrix* own = item->WorldMatrix())
             world = Matrix4<double>(static_cast<const ADevMatrix&>(*own)) * world;
         AVirtualDevice* device = context.Context ? context.Context->VirtualDevice() : nullptr;
-        AutoPtr<IRenderGeom> left = mClip->Cut(item->RenderGeometry(), world, device);
+        const AutoPtr<PolygonClip> clip = PolygonClip::Of(polyline, Flag(theInvert));
+        AutoPtr<IRenderGeom> left = clip->Cut(item->RenderGeometry(), world, device);
         if (!left)
             return true;
         if (left.Get() == item->RenderGeometry()) {
@@ -756,11 +751,6 @@ public:
         out.Add(cut.Get());
         return true;
     }
-
-private:
-    AutoPtr<PolygonClip> mClip;
-    AutoPtr<ClipPolyline<double>> mPolyline;
-    bool mInvert = false;
 };
 
 } // namespace

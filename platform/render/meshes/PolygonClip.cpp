@@ -5,6 +5,7 @@
 #include <cstring>
 #include <iterator>
 #include <limits>
+#include <mutex>
 #include <numeric>
 
 #include "older/KV_Contour_Set.h"
@@ -57,27 +58,58 @@ PolygonClip::PolygonClip(const std::vector<double3>& polygon, bool invert) : mIn
     if (polygon.size() < 3)
         return;
     mToPlane = ToPlane(polygon);
+    std::vector<KV_Point_D> corners;
+    const auto isLast = [&](const KV_Point_D& p) { return p.x == corners.back().x && p.y == corners.back().y; };
     for (const double3& point : polygon) {
         constexpr double kRounded = 1.0 / (1ull << 48);
         mBlur = std::max(mBlur, kRounded * Length(point));
         const double3 place = mToPlane.TransformPoint(point);
-        if (const double2 p(place.x, place.y); mPolygon.empty() || !(p == mPolygon.back()))
-            mPolygon.push_back(p);
+        if (const KV_Point_D p{place.x, place.y, 0}; corners.empty() || !isLast(p))
+            corners.push_back(p);
     }
-    if (mPolygon.size() > 1 && mPolygon.front() == mPolygon.back())
-        mPolygon.pop_back();
-    if (mPolygon.size() < 3)
+    if (isLast(corners.front()))
+        corners.pop_back();
+    if (corners.size() < 3)
         return;
-    AddTriangles();
+    const auto count = static_cast<std::uint32_t>(corners.size());
+    KV_Contour_Set area(1, &count, corners.data(), false);
+    if (const KV_Contour_Set simple = area->simplified())
+        area = simple;
+    const KV_Point_D* loop = area->points();
+    for (int i = 0; i < area->loop_count(); loop += area->counts()[i++])
+        for (std::uint32_t k = 0, before = area->counts()[i] - 1; k < area->counts()[i]; before = k++) {
+            mSides.emplace_back(loop[before].x, loop[before].y);
+            mSides.emplace_back(loop[k].x, loop[k].y);
+        }
+    AddTriangles(*area.get());
+}
+
+AutoPtr<PolygonClip> PolygonClip::Of(ClipPolyline<double>* boundary, bool invert) {
+    struct Made {
+        AutoPtr<ClipPolyline<double>> Boundary;
+        AutoPtr<PolygonClip> Clip;
+    };
+    static std::mutex lock;
+    static std::vector<Made>& latest = *new std::vector<Made>; // things with the same boundaries come in a row
+    const std::lock_guard guard(lock);
+    const auto known = std::ranges::find_if(
+        latest, [&](const Made& made) { return made.Boundary.Get() == boundary && made.Clip->mInvert == invert; });
+    if (known != latest.end())
+        return known->Clip;
+    constexpr std::size_t kMost = 16;
+    if (latest.size() == kMost)
+        latest.erase(latest.begin());
+    latest.push_back({boundary, new PolygonClip(boundary->Points(), invert)});
+    return latest.back().Clip;
 }
 
 /// The inside as triangles; for the outside, those between the polygon and the box around it, and what lies beyond.
-void PolygonClip::AddTriangles() {
+void PolygonClip::AddTriangles(const KV_Contour_Set_Data& area) {
     std::vector<KV_Point_D> corners;
     std::vector<std::uint32_t> loops;
     if (mInvert) {
-        double2 low = mPolygon[0], high = low;
-        for (const double2& p : mPolygon) {
+        double2 low = mSides[0], high = low;
+        for (const double2& p : mSides) {
             low = {std::min(low.x, p.x), std::min(low.y, p.y)};
             high = {std::max(high.x, p.x), std::max(high.y, p.y)};
         }
@@ -93,11 +125,10 @@ void PolygonClip::AddTriangles() {
                   {{lr, ll, ul, ll, lr, ur}, {low.x, -far}, {high.x, low.y}},
                   {{ul, ur, ul, ll, lr, ur}, {low.x, high.y}, {high.x, far}}};
     }
-    loops.push_back(static_cast<std::uint32_t>(mPolygon.size()));
-    for (const double2& p : mPolygon)
-        corners.push_back({p.x, p.y, 0});
-    const KV_Contour_Set area(static_cast<int>(loops.size()), loops.data(), corners.data(), false);
-    area->triangulate(
+    loops.insert(loops.end(), area.counts(), area.counts() + area.loop_count());
+    corners.insert(corners.end(), area.points(), area.points() + area.point_count());
+    const KV_Contour_Set kept(static_cast<int>(loops.size()), loops.data(), corners.data(), false);
+    kept->triangulate(
         [](const int*, const KV_Point_D* points, void* self) {
             double2 a(points[0].x, points[0].y), b(points[1].x, points[1].y), c(points[2].x, points[2].y);
             const double turn = Turn(a, b, c);
@@ -118,8 +149,8 @@ void PolygonClip::AddTriangles() {
 
 bool PolygonClip::Inside(const double2& p) const {
     bool inside = false;
-    for (std::size_t i = 0, j = mPolygon.size() - 1; i < mPolygon.size(); j = i++) {
-        const double2 &a = mPolygon[i], &b = mPolygon[j];
+    for (std::size_t i = 0; i < mSides.size(); i += 2) {
+        const double2 &a = mSides[i + 1], &b = mSides[i];
         if ((a.y > p.y) != (b.y > p.y) && p.x < (b.x - a.x) * (p.y - a.y) / (b.y - a.y) + a.x)
             inside = !inside;
     }
@@ -141,14 +172,13 @@ std::vector<double> PolygonClip::Crossings(const double2& from, const double2& t
     // A corner on the way lies to the left of one that climbs: what Inside says of places on the border.
     const bool climbs = way.y > 0 || (way.y == 0 && way.x < 0);
     const double2 &low = climbs ? from : to, &high = climbs ? to : from;
-    double before = Turn(low, high, mPolygon.back());
-    for (std::size_t i = 0, j = mPolygon.size() - 1; i < mPolygon.size(); j = i++) {
-        const double turn = Turn(low, high, mPolygon[i]);
+    for (std::size_t i = 0; i < mSides.size(); i += 2) {
+        const double2 &a = mSides[i], &b = mSides[i + 1];
+        const double before = Turn(low, high, a), turn = Turn(low, high, b);
         if ((turn >= 0) != (before >= 0)) {
-            const double2 cut = mPolygon[j] + (mPolygon[i] - mPolygon[j]) * (before / (before - turn)) - from;
+            const double2 cut = a + (b - a) * (before / (before - turn)) - from;
             shares.push_back((cut.x * way.x + cut.y * way.y) / length);
         }
-        before = turn;
     }
     std::sort(shares.begin(), shares.end());
     return shares;
@@ -168,7 +198,7 @@ std::vector<double> PolygonClip::Kept(const double2& from, const double2& to, do
     if (!(length > 0) || !std::isfinite(length))
         return shares;
     const auto isPassed = [&](const double2& corner) { return std::abs(Turn(from, to, corner)) <= blur * length; };
-    if (std::ranges::any_of(mPolygon, isPassed))
+    if (std::ranges::any_of(mSides, isPassed))
         for (const double side : {-2 * near, 2 * near}) {
             const double2 aside(-way.y * side, way.x * side);
             std::ranges::copy(Crossings(from + aside, to + aside), std::back_inserter(shares));
@@ -205,10 +235,10 @@ double PolygonClip::BlurOf(const float box[6], const Matrix4<double>& toPlane) c
 int PolygonClip::Compare(const SBox3& box, double blur) const {
     if (!box.IsBounded())
         return 0;
-    for (std::size_t i = 0, j = mPolygon.size() - 1; i < mPolygon.size(); j = i++) {
+    for (std::size_t i = 0; i < mSides.size(); i += 2) {
         // Does this side of the polygon touch the box?
         double from = 0, to = 1;
-        const double2 &a = mPolygon[j], d = mPolygon[i] - a;
+        const double2 &a = mSides[i], d = mSides[i + 1] - a;
         const double low[2] = {box.mMin.x - blur, box.mMin.y - blur}, high[2] = {box.mMax.x + blur, box.mMax.y + blur};
         for (int axis = 0; axis < 2 && from <= to; ++axis) {
             if (d[axis] == 0) {
@@ -316,7 +346,7 @@ static std::vector<SimpleMesh::Item> ItemsOfPieces(const std::vector<SimpleMesh:
 AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<double>& world, AVirtualDevice* device) {
     const Matrix4<double> toPlane = world * mToPlane;
     auto* mesh = dynamic_cast<SimpleMesh*>(geometry);
-    if (!mesh || mPolygon.size() < 3)
+    if (!mesh || mSides.empty())
         return geometry;
     const double blur = BlurOf(mesh->ModelBox(), toPlane);
     if (mesh->ModelBox()) {

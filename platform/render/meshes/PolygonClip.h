@@ -3,10 +3,13 @@
 
 #include <vector>
 
+#include "render/geometry/AModel.h"
 #include "render/geometry/Matrix4.h"
 #include "render/geometry/SBox.h"
 #include "render/meshes/SimpleMesh.h"
 #include "render/objects/AutoPtr.h"
+
+class KV_Contour_Set_Data;
 
 namespace VYR::Graphics {
 
@@ -15,6 +18,8 @@ public:
     /// Keeps what lies inside the polygon, or outside with `invert`. Where it crosses itself, an area within two of its
     /// loops lies outside.
     PolygonClip(const std::vector<double3>& polygon, bool invert);
+    /// The same one for all that a boundary cuts.
+    static AutoPtr<PolygonClip> Of(ClipPolyline<double>* boundary, bool invert);
     /// The mesh itself when nothing is cut off; null when nothing is left. The matrix leads from mesh to world.
     AutoPtr<IRenderGeom> Cut(IRenderGeom*, const Matrix4<double>& world, AVirtualDevice*);
 
@@ -33,12 +38,12 @@ private:
     std::vector<double> Kept(const double2& from, const double2& to, double blur) const;
     int Compare(const SBox3& box, double blur) const;
     double BlurOf(const float box[6], const Matrix4<double>& toPlane) const;
-    void AddTriangles();
+    void AddTriangles(const KV_Contour_Set_Data& area);
 
-    Matrix4<double> mToPlane; ///< from the world to the polygon's plane and the distance from it
-    std::vector<double2> mPolygon;
-    double mBlur = 0;         ///< how far rounding moves places in the world
-    std::vector<Cell> mCells; ///< from the lowest up
+    Matrix4<double> mToPlane;    ///< from the world to the polygon's plane and the distance from it
+    std::vector<double2> mSides; ///< of the polygon, two points each
+    double mBlur = 0;            ///< how far rounding moves places in the world
+    std::vector<Cell> mCells;    ///< from the lowest up
     bool mInvert;
 };
 

@@ -17,8 +17,6 @@
 
 using namespace VYR::Graphics;
 using VYR::Objects::AutoPtr;
-using VYR::Objects::ClipPolyline;
-using VYR::Objects::double3;
 using VYR::Objects::SBox3;
 
 namespace {
@@ -46,13 +44,9 @@ AutoPtr<StyleGraph> clippingGraph(const GsImpClipPolyLine& polygon, ARenderNode&
     AutoPtr<StyleGraph> graph = newClippingGraph();
     if (!graph)
         return nullptr;
-    std::vector<double3> points;
-    for (const ZxGePoint3d& point : polygon.points())
-        points.push_back({point.x, point.y, point.z});
-    const AutoPtr<ClipPolyline<double>> polyline = new ClipPolyline<double>(points);
     SBox3 bound = boxOf(polygon.box);
     bound.IncludeBox(node.WorldBox());
-    graph->Input(GsName::polyline)->AsCountedObject(polyline.Get());
+    graph->Input(GsName::polyline)->AsCountedObject(polygon.outline());
     graph->Input(GsName::bound)->AsBox3(bound);
     graph->Input(GsName::invert)->AsBool(polygon.clipSwitch() != 0);
     return graph;

@@ -3,6 +3,7 @@
 #include "common/GsClipSet.h"
 #include "common/GsMatrixHelpers.h"
 #include "host/ZxGeEntityType.h"
+#include "render/geometry/AModel.h"
 #include "scene/GsViewState.h"
 #include "scene/state/GsSectioning.h"
 
@@ -25,6 +26,19 @@ GsImpClipPolyLine::GsImpClipPolyLine(std::vector<ZxGePoint3d> points, uint8_t cl
     entityType = kPolyline3d;
 }
 
+GsImpClipPolyLine::GsImpClipPolyLine(const GsImpClipPolyLine&) = default;
+GsImpClipPolyLine::~GsImpClipPolyLine() = default;
+
+VYR::Objects::ClipPolyline<double>* GsImpClipPolyLine::outline() const {
+    if (!m_outline) {
+        std::vector<VYR::Objects::double3> corners;
+        for (const ZxGePoint3d& point : m_points)
+            corners.push_back({point.x, point.y, point.z});
+        m_outline = new VYR::Objects::ClipPolyline<double>(corners);
+    }
+    return m_outline.Get();
+}
+
 bool GsImpClipPolyLine::isKindOf(int wanted, bool flag) const {
     return wanted == kPolyline3d || wanted == type(true) || ZxGeImpEntity3d::isKindOf(wanted, flag);
 }
@@ -41,6 +55,7 @@ bool GsImpClipPolyLine::isEqualTo(const ZxGeImpEntity3d& other) const {
 }
 
 void GsImpClipPolyLine::transformBy(const ZxGeMatrix3d& matrix) {
+    m_outline = nullptr;
     for (ZxGePoint3d& point : m_points)
         point = matrix * point;
 }

@@ -4,6 +4,8 @@
 #include "host/ZxGeEntity3d.h"
 #include "host/ZxGeImpEntity3d.h"
 #include "host/ZxGePoint3d.h"
+#include "render/Forward.h"
+#include "render/objects/AutoPtr.h"
 
 #include <vector>
 
@@ -15,6 +17,8 @@ class GsViewState;
 class GsImpClipPolyLine final : public ZxGeImpEntity3d {
 public:
     GsImpClipPolyLine(std::vector<ZxGePoint3d> points, uint8_t clipSwitch);
+    GsImpClipPolyLine(const GsImpClipPolyLine&);
+    ~GsImpClipPolyLine() override;
 
     bool isKindOf(int type, bool flag) const override;
     int type(bool flag) const override;
@@ -26,11 +30,14 @@ public:
 
     const std::vector<ZxGePoint3d>& points() const noexcept { return m_points; }
     uint8_t clipSwitch() const noexcept { return m_clipSwitch; }
+    /// The same for all render nodes that the polygon cuts.
+    VYR::Objects::ClipPolyline<double>* outline() const;
 
     GsBounds box; ///< of what the boundary's owner says it cuts; transforming the polygon leaves it alone
 
 private:
     std::vector<ZxGePoint3d> m_points;
+    mutable VYR::Objects::AutoPtr<VYR::Objects::ClipPolyline<double>> m_outline; ///< made when somebody asks for it
     uint8_t m_clipSwitch;
 };
 

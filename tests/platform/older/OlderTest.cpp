@@ -244,41 +244,44 @@ TEST(KV_Contour_Set, endsWhateverItIsGiven) {
 }
 
 TEST(KV_Contour_Set, scribblesThatCrossEverywhereEndInGoodTime) {
-    std::vector<KV_Point_D> star;
-    for (int i = 0; i < 3000; ++i)
-        star.push_back({50 + 50 * std::cos(i * 3.1), 50 + 50 * std::sin(i * 3.1), 7});
-    const uint32_t count = uint32_t(star.size()), four = 4;
-    const KV_Contour_Set scribble(1, &count, star.data(), false);
-    int inside = 0;
-    for (int i = 0; i < 100; ++i)
-        for (int k = 0; k < 100; ++k)
-            inside += scribble->point_inside(float(i) + 0.5f, float(k) + 0.5f);
+    // Of the finest ones some parts become one.
+    for (const auto& [corners, tolerance] : {std::pair(3000, 0.03), {20'000, 0.1}}) {
+        std::vector<KV_Point_D> star;
+        for (int i = 0; i < corners; ++i)
+            star.push_back({50 + 50 * std::cos(i * 3.1), 50 + 50 * std::sin(i * 3.1), 7});
+        const uint32_t count = uint32_t(star.size()), four = 4;
+        const KV_Contour_Set scribble(1, &count, star.data(), false);
+        int inside = 0;
+        for (int i = 0; i < 100; ++i)
+            for (int k = 0; k < 100; ++k)
+                inside += scribble->point_inside(float(i) + 0.5f, float(k) + 0.5f);
 
-    struct Sum {
-        int triangles = 0;
+        struct Sum {
+            int triangles = 0;
+            double area = 0;
+        } sum;
+        scribble->triangulate(
+            [](const int*, const KV_Point_D* p, void* context) {
+                auto& sum = *static_cast<Sum*>(context);
+                ++sum.triangles;
+                sum.area += std::abs((p[1].x - p[0].x) * (p[2].y - p[0].y) - (p[1].y - p[0].y) * (p[2].x - p[0].x)) / 2;
+                EXPECT_NEAR(p[2].z, 7, 1e-9);
+            },
+            &sum);
+        EXPECT_LT(sum.triangles, 300'000);
+        EXPECT_NEAR(sum.area, inside, tolerance * inside);
+
+        const KV_Point_D half[] = {{0, 0, 0}, {50, 0, 0}, {50, 100, 0}, {0, 100, 0}};
+        const KV_Contour_Set left =
+            scribble->process(KV_CONTOUR_INTERSECTION, *KV_Contour_Set(1, &four, half, false).get());
+        EXPECT_LT(left->point_count(), 150'000);
         double area = 0;
-    } sum;
-    scribble->triangulate(
-        [](const int*, const KV_Point_D* p, void* context) {
-            auto& sum = *static_cast<Sum*>(context);
-            ++sum.triangles;
-            sum.area += std::abs((p[1].x - p[0].x) * (p[2].y - p[0].y) - (p[1].y - p[0].y) * (p[2].x - p[0].x)) / 2;
-            EXPECT_NEAR(p[2].z, 7, 1e-9);
-        },
-        &sum);
-    EXPECT_LT(sum.triangles, 300'000);
-    EXPECT_NEAR(sum.area, inside, 0.03 * inside);
-
-    const KV_Point_D half[] = {{0, 0, 0}, {50, 0, 0}, {50, 100, 0}, {0, 100, 0}};
-    const KV_Contour_Set left =
-        scribble->process(KV_CONTOUR_INTERSECTION, *KV_Contour_Set(1, &four, half, false).get());
-    EXPECT_LT(left->point_count(), 150'000);
-    double area = 0;
-    const KV_Point_D* loop = left->points();
-    for (int i = 0; i < left->loop_count(); loop += left->counts()[i++])
-        for (uint32_t k = 0, before = left->counts()[i] - 1; k < left->counts()[i]; before = k++)
-            area += (loop[before].x * loop[k].y - loop[before].y * loop[k].x) / 2;
-    EXPECT_NEAR(area, inside / 2.0, 0.03 * inside);
+        const KV_Point_D* loop = left->points();
+        for (int i = 0; i < left->loop_count(); loop += left->counts()[i++])
+            for (uint32_t k = 0, before = left->counts()[i] - 1; k < left->counts()[i]; before = k++)
+                area += (loop[before].x * loop[k].y - loop[before].y * loop[k].x) / 2;
+        EXPECT_NEAR(area, inside / 2.0, tolerance * inside);
+    }
 }
 
 TEST(KV_Palette, nearestOfACube) {
