@@ -28,12 +28,14 @@ std::optional<FlatPlace> FlatPlace::Of(const SBox3& box, std::uint32_t count,
     if (!(flat >= 0))
         return std::nullopt;
     const auto found = [&](const double3& normal, double distance) {
-        FlatPlace place{normal, (box.mMin + box.mMax) * 0.5, Length(size), 0};
+        FlatPlace place{normal, (box.mMin + box.mMax) * 0.5, Length(size), 0, {}};
         place.middle = place.middle - normal * (Dot(normal, place.middle) - distance);
         double3 farthest;
         for (int axis = 0; axis < 3; ++axis)
             farthest[axis] = std::max(std::abs(box.mMin[axis]), std::abs(box.mMax[axis]));
         place.rounded = Rounded(normal, farthest);
+        if (count == 2)
+            place.way = Normalize(pointAt(1) - pointAt(0));
         return place;
     };
     const auto isStraight = [&](int axis) { return std::min(size[(axis + 1) % 3], size[(axis + 2) % 3]) <= flat; };

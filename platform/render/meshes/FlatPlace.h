@@ -13,6 +13,7 @@ struct FlatPlace {
     double3 normal, middle;
     double size = 0;    // of what lies there
     double rounded = 0; // how far single precision moves its points out of the plane
+    double3 way;        // of a single line, which lies in other planes as well
 
     // A point or a straight line lies in many planes; that of the plan is the one that counts.
     static std::optional<FlatPlace> Of(const SBox3& box, std::uint32_t count,

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace VYR::Devices {
 
@@ -47,7 +48,34 @@ int SeenPlanes::Find(const SimpleMesh& mesh, const Matrix4<double>& world) {
     return place ? Find(*place, world) : -1;
 }
 
+void SeenPlanes::AddArea(int number) {
+    Plane& plane = mPlanes[static_cast<std::size_t>(number)];
+    constexpr double kUpright = 1e-9;
+    if (!std::exchange(plane.isCovered, true) && plane.hasDepth && 1 - std::abs(plane.normal.z) > kUpright)
+        mSlopes.push_back(number);
+}
+
+void SeenPlanes::ForgetAreas() {
+    for (Plane& plane : mPlanes)
+        plane.isCovered = false;
+    mSlopes.clear();
+}
+
+bool SeenPlanes::LiesOnArea(const double3& place, const double3& way, double size, double rounded) const {
+    constexpr std::size_t kMost = 64; // there is one among so many
+    constexpr double kFlat = 1e-6;
+    return mSlopes.size() > kMost || std::ranges::any_of(mSlopes, [&](int number) {
+               const Plane& plane = mPlanes[static_cast<std::size_t>(number)];
+               return std::abs(Dot(plane.normal, way)) < 4 * kFlat &&
+                      std::abs(Dot(plane.normal, place) - plane.distance) < rounded + 4 * kFlat * size;
+           });
+}
+
 int SeenPlanes::Find(const FlatPlace& place, const Matrix4<double>& world) {
+    if (!mSlopes.empty() && !(place.way == double3()) &&
+        LiesOnArea(world.TransformPoint(place.middle), Normalize(world.TransformVector(place.way)), place.size,
+                   place.rounded))
+        return -1;
     if (!mTurned.IsFor(place.normal, world))
         mTurned = Turned(place.normal, world);
     return Find(mTurned.normal, world.TransformPoint(place.middle), mTurned.scale * place.size,
@@ -127,6 +155,7 @@ double SeenPlanes::DepthAt(int plane, double x, double y) const {
 }
 
 SeenPlanes::Plane SeenPlanes::Seen(const double3& normal, double distance) const {
+    Plane found{{}, false, false, normal, distance};
     const double plane[4] = {normal.x, normal.y, normal.z, -distance};
     double seen[4] = {};
     for (int row = 0; row < 4; ++row)
@@ -136,16 +165,17 @@ SeenPlanes::Plane SeenPlanes::Seen(const double3& normal, double distance) const
     double right = -2 * seen[0] / seen[2] / width, down = 2 * seen[1] / seen[2] / height;
     // Deeper within a pixel than the whole view: seen from its edge.
     if (!(std::abs(right) < 1 && std::abs(down) < 1))
-        return {{}, false};
+        return found;
     const bool isLevel = mToClip.m[0][3] == 0 && mToClip.m[1][3] == 0 && mToClip.m[2][3] == 0 &&
                          std::abs(right) * width + std::abs(down) * height < kLevel;
     if (isLevel)
         right = down = 0;
     const double first = (seen[0] - seen[1] - seen[3]) / seen[2] - right * mView.minX - down * mView.minY;
     const double level = -seen[3] / seen[2];
-    return {{static_cast<float>(right), static_cast<float>(down), static_cast<float>(isLevel ? level : first),
-             isLevel ? -1.0f : 1.0f},
-            true};
+    found.depth = {static_cast<float>(right), static_cast<float>(down), static_cast<float>(isLevel ? level : first),
+                   isLevel ? -1.0f : 1.0f};
+    found.hasDepth = true;
+    return found;
 }
 
 } // namespace VYR::Devices

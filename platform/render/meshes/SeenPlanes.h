@@ -21,8 +21,13 @@ public:
 
     // The number of the plane in which all of the mesh lies, as the matrix places it; -1: in none.
     int Find(const SimpleMesh& mesh, const Matrix4<double>& world);
-    // That of something flat.
+    // That of something flat. A line that lies on an area which was drawn before, in a slope, has none: it comes before
+    // both planes.
     int Find(const FlatPlace& place, const Matrix4<double>& world);
+    // An area is drawn in the plane.
+    void AddArea(int plane);
+    // All is drawn anew.
+    void ForgetAreas();
     // That of a normal of length 1 and a place; what lies there has that size, and its points that precision.
     int Find(const double3& normal, const double3& place, double size, double rounded);
     // How the depth changes from one pixel to the next and to the one below, and that of the window's first corner.
@@ -39,7 +44,9 @@ public:
 private:
     struct Plane {
         float4 depth;
-        bool hasDepth;
+        bool hasDepth, isCovered; // by an area
+        double3 normal;
+        double distance; // from the origin
     };
     // Planes with one normal, by their distance from the origin.
     struct Direction {
@@ -58,6 +65,7 @@ private:
         double scale = 0;
     };
     Plane Seen(const double3& normal, double distance) const;
+    bool LiesOnArea(const double3& place, const double3& way, double size, double rounded) const;
 
     Matrix4<double> mToClip;
     SBox2 mView;
@@ -66,6 +74,7 @@ private:
     Matrix4<double> mBack;
     std::multimap<double, Direction> mDirections;
     std::vector<Plane> mPlanes;
+    std::vector<int> mSlopes; // planes with areas, but those of the plan
     // Found last.
     Turned mTurned;
     const Direction* mLatest = nullptr;

@@ -867,8 +867,11 @@ void GLDevice::ClearAttached(GLuint framebuffer, std::uint32_t flags, const ASim
 void GLDevice::Clear(std::uint32_t flags, const float4& colour, float depth, int stencil, const int* rectangle) {
     if (!Enter())
         return;
-    if (flags & kClearDepth)
+    if (flags & kClearDepth) {
         mBodyLayers.Clear();
+        for (const auto& planes : mPlanes)
+            planes->ForgetAreas();
+    }
     if (flags & (kClearDepth | kClearStencil))
         mLastOnce = -1;
     const ASimpleTexture::Cleared to{colour, depth, stencil};
@@ -1520,6 +1523,8 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
     SeenPlanes* const planesSeen = isPlaced ? &Planes(context) : nullptr;
     const int plane = planesSeen ? planesSeen->Find(mesh, world) : -1;
     const bool isFlat = plane >= 0 && planesSeen->HasDepth(plane), isBody = faces && plane < 0 && isPlaced;
+    if (isFlat && faces)
+        planesSeen->AddArea(plane);
     const float bias = static_cast<float>(context.Bias()) * kBiasStep;
     float4 pixels = isFlat ? planesSeen->Depth(plane) : float4();
     pixels.z -= bias;

@@ -372,6 +372,8 @@ public:
         const SBox2 covered = box.IsBounded() ? mView.Covered(box, ReachOf(state)) : SBox2();
         const bool mayLieOnOthers = box.IsBounded() && (transparent || hides || mList->Meets(covered));
         const int lies = mayLieOnOthers ? PlaneOf(context, state) : -1;
+        if (transparent && lies >= 0 && std::ranges::any_of(items, IsArea))
+            context.VirtualDevice()->GL()->Planes(context).AddArea(lies); // it is drawn later
         const int plane = mList->AddToPlane(lies, box, covered, transparent);
         if (hides && plane < 0 && !transparent && lies >= 0)
             mEdges.push_back({lies, box, covered, EdgesOf(state)});
@@ -404,6 +406,9 @@ public:
     }
 
 private:
+    static bool IsArea(const AutoPtr<IRenderItem>& item) {
+        return item && item->RenderGeometry() && item->RenderGeometry()->PrimitiveType() >= int(kTriangleList);
+    }
     /// What only hides does so whatever its opacity.
     static bool OnlyHides(IRenderItem& item) { return item.Ordinary() && item.Ordinary()->RenderHidden(); }
     static bool IsTransparent(ADrawContext& context, TraversalState& state, IRenderItem* item) {

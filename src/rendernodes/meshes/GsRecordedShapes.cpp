@@ -42,7 +42,14 @@ void GsRecordedShapes::findPlanes(const GsBounds& all) {
     using VYR::Devices::FlatPlace;
     using VYR::Objects::double3;
     const auto toVector = [](const KV_Point_D& p) { return double3(p.x, p.y, p.z); };
+    const auto toCorner = [](const std::array<double, 3>& p) { return double3(p[0], p[1], p[2]); };
     const double3 origin = toVector(m_parts.front().points->double_points().front());
+    const auto pointAt = [&](uint32_t i) {
+        const Part& part = *partAt(&Part::firstPoint, i);
+        return toVector(part.points->double_points()[i - part.firstPoint]) - origin;
+    };
+    if (FlatPlace::Of({toCorner(all.min) - origin, toCorner(all.max) - origin}, m_pointCount, pointAt))
+        return;
     std::vector<FlatPlace> planes;
     for (Part& part : m_parts) {
         if (!part.look.isShown)
@@ -50,15 +57,16 @@ void GsRecordedShapes::findPlanes(const GsBounds& all) {
         // As exact as the part would be in a mesh of its own.
         const std::span<const KV_Point_D> points = part.points->double_points();
         const GsBounds bounds = boundsOfPointSet(part.points);
-        const double3 own = toVector(points.front()), low = double3(bounds.min[0], bounds.min[1], bounds.min[2]) - own,
-                      high = double3(bounds.max[0], bounds.max[1], bounds.max[2]) - own;
+        const double3 own = toVector(points.front()), low = toCorner(bounds.min) - own,
+                      high = toCorner(bounds.max) - own;
         std::optional<FlatPlace> place =
             FlatPlace::Of({low, high}, uint32_t(points.size()), [&](uint32_t i) { return toVector(points[i]) - own; });
         if (!place)
             continue;
         place->middle = place->middle + (own - origin);
         const auto isSame = [&](const FlatPlace& other) {
-            return other.normal == place->normal && Dot(other.normal, other.middle - place->middle) == 0;
+            const bool isLine = !(place->way == double3()) || !(other.way == double3());
+            return !isLine && other.normal == place->normal && Dot(other.normal, other.middle - place->middle) == 0;
         };
         const auto known = std::find_if(planes.rbegin(), planes.rend(), isSame);
         part.plane = float(planes.rend() - known);

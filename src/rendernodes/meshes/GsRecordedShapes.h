@@ -31,8 +31,8 @@ public:
     /// have the plain size here.
     std::shared_ptr<const GsRecordedShapes> withCorners(std::span<const double> sizes,
                                                         std::vector<uint32_t>& originals) const;
-    /// Lines that don't all lie in one plane of the plan take their depth each from its own. Once all are added; the
-    /// bounds hold them.
+    /// Lines that don't all lie in one plane take their depth each from its own. Once all are added; the bounds hold
+    /// them.
     void findPlanes(const GsBounds& bounds);
     /// Null when they do.
     const VYR::Devices::SimpleMesh::PartPlanes& planes() const noexcept { return m_planes; }
