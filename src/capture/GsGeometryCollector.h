@@ -210,6 +210,8 @@ private:
     bool isShown() const;
     bool drawFigure(uint32_t count, const ZxGePoint3d* points, uint32_t least);
     bool canDrawFigure(uint32_t count, const ZxGePoint3d* points, uint32_t least);
+    /// A figure that stands in the world or on the screen, whatever transforms are in force.
+    bool drawPlaced(GsPtr<GsViewRelatedAttribute> place, uint32_t count, const ZxGePoint3d* points, uint32_t least);
     /// Marks the primitive as what the entity draws now and records or draws it.
     void add(GsPtr<GsGeometry> primitive, int64_t marker);
     void add(GsPtr<GsGeometry> primitive);

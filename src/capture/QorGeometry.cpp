@@ -20,12 +20,7 @@ void GsGeometryCollector::getWorldToModel(ZxGeMatrix3d& matrix) const {
 }
 
 bool GsGeometryCollector::worldLine(const ZxGePoint3d points[2]) {
-    if (!points)
-        return false;
-    ZxGeMatrix3d toModel;
-    getWorldToModel(toModel);
-    const ZxGePoint3d line[] = {toModel * points[0], toModel * points[1]};
-    return polylineWithNormal(2, line, nullptr, -1);
+    return points && drawPlaced(GsPtr<GsViewRelatedAttribute>(new GsPushModifyWorldTransform), 2, points, 2);
 }
 
 bool GsGeometryCollector::edge(const ZxArray<ZxGeCurve2d*>& curves) {
@@ -65,23 +60,20 @@ bool GsGeometryCollector::drawFigure(uint32_t count, const ZxGePoint3d* points, 
     return least == 3 ? polygon(count, points) : polylineWithNormal(count, points, nullptr, -1);
 }
 
-bool GsGeometryCollector::drawEye(uint32_t count, const ZxGePoint3d* points, uint32_t least) {
-    GsViewState& view = this->view();
-    if (!canDrawFigure(count, points, least) || GsGlobals::get().pollUserBreak(view.isDrawing()))
-        return false;
-    const ZxGeMatrix3d toModel = view.transforms().cachedMatrix(view.parameters()).inverse();
-    std::vector<ZxGePoint3d> converted(points, points + count);
-    for (ZxGePoint3d& point : converted)
-        point.transformBy(toModel);
-    return drawFigure(count, converted.data(), least);
-}
-
-bool GsGeometryCollector::drawDc(uint32_t count, const ZxGePoint3d* points, uint32_t least) {
+bool GsGeometryCollector::drawPlaced(GsPtr<GsViewRelatedAttribute> place, uint32_t count, const ZxGePoint3d* points,
+                                     uint32_t least) {
     if (!canDrawFigure(count, points, least))
         return false;
-    pushTransform(
-        GsPtr<GsViewRelatedAttribute>(new GsPushPositionTransform(GsPushPositionTransform::kDevice, {0, 0, 0})));
+    pushTransform(std::move(place));
     drawFigure(count, points, least);
     popModelTransform();
     return false;
+}
+
+bool GsGeometryCollector::drawEye(uint32_t count, const ZxGePoint3d* points, uint32_t least) {
+    return drawPlaced(GsPtr<GsViewRelatedAttribute>(new GsPushModifyEyeTransform), count, points, least);
+}
+
+bool GsGeometryCollector::drawDc(uint32_t count, const ZxGePoint3d* points, uint32_t least) {
+    return drawPlaced(GsPtr<GsViewRelatedAttribute>(new GsPushModifyDcTransform), count, points, least);
 }

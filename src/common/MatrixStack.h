@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/GsBounds.h"
 #include "older/KV_Matrix.h"
 
 #include <vector>
@@ -8,18 +9,35 @@
 /// the identity.
 class MatrixStack {
 public:
-    MatrixStack() : m_matrices{KV_Matrix::allocate(1)} {}
+    MatrixStack() : m_places{{KV_Matrix::allocate(1)}} {}
 
-    const KV_Matrix& top() const noexcept { return m_matrices.back(); }
-    size_t size() const noexcept { return m_matrices.size(); }
+    const KV_Matrix& top() const noexcept { return m_places.back().toModel; }
+    size_t size() const noexcept { return m_places.size(); }
     /// Applies the matrix before everything that is in force already.
     void push(const KV_Matrix& matrix);
+    /// What follows stands where the matrix says, whatever is in force.
+    void pushPlace(const KV_Matrix& matrix) { m_places.push_back({matrix}); }
+    /// What follows has its place on the screen: there is none in the model.
+    void pushScreen() { m_places.push_back({top(), true}); }
     /// Keeps the bottom matrix, whatever an entity's unbalanced pops do.
     void pop() noexcept {
-        if (m_matrices.size() > 1)
-            m_matrices.pop_back();
+        if (m_places.size() > 1)
+            m_places.pop_back();
+    }
+
+    bool isOnScreen() const noexcept { return m_places.back().isOnScreen; }
+    /// Widens the bounds by a box that stands here.
+    void addTo(GsBounds& bounds, GsBounds box) const {
+        if (isOnScreen())
+            return;
+        box.transformBy(&top());
+        bounds.add(box);
     }
 
 private:
-    std::vector<KV_Matrix> m_matrices;
+    struct Place {
+        KV_Matrix toModel;
+        bool isOnScreen = false;
+    };
+    std::vector<Place> m_places;
 };

@@ -330,9 +330,7 @@ GsDrawable* GsStdGenericNode::findChildByType(uint32_t code) const {
 }
 
 void GsStdGenericNode::addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const {
-    GsBounds own = this->bounds();
-    own.transformBy(&stack.top());
-    bounds.add(own);
+    stack.addTo(bounds, this->bounds());
 }
 
 void GsStdGenericNode::computeBounds(bool areJustRecorded) {

@@ -12,6 +12,7 @@ class GsItemChangePacket;
 class GsNodeChangePacket : public GsCustomizedChangePacket {
 public:
     ~GsNodeChangePacket() override;
+    bool isMove() const noexcept override { return m_isMoved; }
 
     VYR::Objects::Matrix4<double> matrix;
     VYR::Objects::AutoPtr<VYR::Devices::EffectInstance> effect;

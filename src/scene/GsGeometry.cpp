@@ -35,9 +35,7 @@ void exchangeWords(GsViewState& view, const uint32_t (&words)[3], uint32_t* form
 void GsGeometry::draw(GsViewState& view) { findOrCreateInstance(view, true); }
 
 void GsGeometry::addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const {
-    GsBounds own = this->bounds();
-    own.transformBy(&stack.top());
-    bounds.add(own);
+    stack.addTo(bounds, this->bounds());
 }
 
 void GsGeometry::accept(GsVisitor& visitor) { visitor.visitGeometry(*this); }

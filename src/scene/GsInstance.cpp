@@ -399,11 +399,12 @@ void GsInstance::attachOrDefer() {
 }
 
 void GsInstance::findNeighbours(AutoPtr<ARenderNode>& before, AutoPtr<ARenderNode>& after) const {
-    if (worldType() != GsWorldType::Direct)
+    if (!isOrderedWorld(worldType()))
         return;
     const auto stands = [&](const GsInstance* leaf) {
         return leaf->has(kAttached) && !leaf->has(kQueuedForRelease) && !leaf->has(kOwnedByParent) &&
-               leaf->worldType() == worldType() && leaf->renderNode;
+               leaf->worldType() == worldType() && leaf->renderNode &&
+               (worldType() != GsWorldType::Sprite || leaf->state() == state()); // a world for each model
     };
     for (const GsInstance* leaf = this; leaf && !before;) {
         leaf = leaf->prevLeaf ? leaf->prevLeaf : leaf->owner->leafBefore();
@@ -422,7 +423,11 @@ void GsInstance::enterWorld() {
     GsChangePacketCollector& packets = view->packets();
     const int64_t key = int64_t(state());
     if (changePacket) {
+        const bool isMove = changePacket->isMove();
         packets.pushPacket(worldType(), key, std::exchange(changePacket, nullptr));
+        GsNodeInstance* group = has(kInParentGroup) && isMove ? resolvedOwner() : nullptr;
+        if (group && group->renderNode())
+            packets.pushChildChange(true, group->renderNode(), renderNode.Get()); // to be found where it is now
         return;
     }
     if (nodeMode() == kGeometryNode && renderNode) {

@@ -19,6 +19,11 @@ void GsTraversalRequest::pushTransform(const KV_Matrix& matrix) {
     isIdentity = transforms.back().isEqualTo(ZxGeMatrix3d::kIdentity);
 }
 
+void GsTraversalRequest::pushPlace(const KV_Matrix& matrix) {
+    transforms.push_back(copyKvMatrixToGeMatrix(matrix));
+    isIdentity = transforms.back().isEqualTo(ZxGeMatrix3d::kIdentity);
+}
+
 void GsTraversalRequest::popTransform() {
     if (transforms.size() > 1)
         transforms.pop_back();

@@ -28,6 +28,8 @@ struct GsTraversalRequest {
     void begin(GsSceneModel& model);
     /// Applies the matrix before all others.
     void pushTransform(const KV_Matrix& matrix);
+    /// Applies the matrix in place of all others.
+    void pushPlace(const KV_Matrix& matrix);
     void popTransform();
     /// Back to the identity.
     void clearTransforms();

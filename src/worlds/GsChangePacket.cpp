@@ -96,9 +96,13 @@ GsRenderOrderChangePacketWrapper::GsRenderOrderChangePacketWrapper(ARenderNode* 
                                                                    bool after)
     : m_node(node), m_reference(reference), m_after(after) {}
 GsRenderOrderChangePacketWrapper::~GsRenderOrderChangePacketWrapper() = default;
-void GsRenderOrderChangePacketWrapper::apply(GsObjectManager* manager, const GsChangePacketEntry&) {
+void GsRenderOrderChangePacketWrapper::apply(GsObjectManager* manager, const GsChangePacketEntry& entry) {
     PersistentObjectManager* target = renderManager(manager);
     IWorld* world = target ? target->World() : nullptr;
+    if (world && changeSubWorld(*manager, entry.worldKey, 0x10000000, &GroupChangePacket::ChildToAdd, m_node.Get())) {
+        const GroupNode* group = manager->subWorld(entry.worldKey);
+        world = group ? group->World() : nullptr;
+    }
     if (!VYR::Objects::InterfaceOf<VYR::Tessaro::IRenderOrder>(world))
         return;
     const AutoPtr<IChangePacket> packet =

@@ -41,6 +41,8 @@ public:
     virtual void apply(GsObjectManager* manager, const GsChangePacketEntry& entry) = 0;
     /// The render library's packet that this one wraps; null for all others.
     virtual VYR::Graphics::IChangePacket* renderPacket() const { return nullptr; }
+    /// Whether the node stands elsewhere from then on.
+    virtual bool isMove() const noexcept { return false; }
     virtual Kind kind() const noexcept = 0;
 };
 

@@ -23,8 +23,10 @@ void GsDrawableRenderNode::leaveParent() {
 bool GsDrawableRenderNode::addToSelectionWorld(ARenderNode* child) {
     if (!World())
         World(new GsSelectionWorld);
-    if (!World()->Add(child))
+    if (!World()->Add(child)) {
+        childMoved(child);
         return false;
+    }
     if (child->mFlags & HasClippingGraph)
         ++m_clippedChildren;
     if (!m_parent)
@@ -64,6 +66,13 @@ bool GsDrawableRenderNode::removeFromSelectionWorld(ARenderNode* child) {
     if (!isEmpty)
         enterParent();
     return true;
+}
+
+void GsDrawableRenderNode::childMoved(ARenderNode* child) {
+    for (GsDrawableRenderNode* group = this; group && group->World(); group = group->parent()) {
+        group->World()->NodeChanged(child, Matrix);
+        child = group;
+    }
 }
 
 SBox3 GsDrawableRenderNode::WorldBox() { return mFlags & kHoldsNonSpatial ? SBox3::Whole() : GroupNode::WorldBox(); }

@@ -28,7 +28,7 @@ class GsDrawableRenderNode : public VYR::Graphics::GroupNode {
     void mark(uint32_t marks) noexcept { m_marks |= marks; }
     uint32_t marks() const noexcept { return m_marks; }
 
-    /// False when nothing has changed.
+    /// False when nothing has changed. A child that is there already is placed anew: it has moved.
     bool addToSelectionWorld(VYR::Graphics::ARenderNode* child);
     bool removeFromSelectionWorld(VYR::Graphics::ARenderNode* child);
 
@@ -46,6 +46,7 @@ private:
     bool isRegistered() const noexcept { return m_marks & kRegistered; }
     void enterParent();
     void leaveParent();
+    void childMoved(VYR::Graphics::ARenderNode* child);
 
     std::atomic<GsNodeInstance*> m_owner;
     VYR::Objects::AutoPtr<GsDrawableRenderNode> m_parent;

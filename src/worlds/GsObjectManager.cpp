@@ -39,7 +39,7 @@ AutoPtr<IWorld> GsObjectManager::makeWorld(const GsObjectManagerParams& params) 
         return new LumexWorldWrapper<RenderSkipList>(device, RenderSkipList::kLocaleCell);
     if (!keepsWorld() || m_worldType == GsWorldType::TransientSelection)
         return new RenderSkipList(device, RenderSkipList::kLocaleCell);
-    if (m_worldType == GsWorldType::Direct)
+    if (isOrderedWorld(m_worldType))
         return new VYR::Tessaro::RenderOrderedList(device);
     if (m_worldType == GsWorldType::Selection)
         return new GsSelectionWorld;
@@ -94,7 +94,7 @@ bool GsSpriteOM::createSubWorld(int64_t key) {
     if (group)
         return false;
     group = new GroupNode;
-    group->World(new ARenderList(GsGlobals::get().virtualDevice, 0));
+    group->World(new VYR::Tessaro::RenderOrderedList(GsGlobals::get().virtualDevice));
     if (world())
         world()->Add(group.Get());
     return true;

@@ -25,6 +25,11 @@ uint32_t worldTypeOfModel(uint32_t renderType, uint32_t orderValue) {
     }
 }
 
+bool isOrderedWorld(uint32_t worldType) {
+    return worldType == GsWorldType::Sprite || worldType == GsWorldType::Direct ||
+           (worldType >= GsWorldType::DirectTopMostBelowSymbols && worldType <= GsWorldType::Contrast);
+}
+
 const VYR::Objects::UString* worldName(uint32_t worldType) {
     using VYR::Objects::Intern;
     static const std::array<const VYR::Objects::UString*, GsWorldType::Count> names = {

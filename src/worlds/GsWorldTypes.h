@@ -36,5 +36,7 @@ enum Type : uint32_t {
 
 /// Where a model's content goes, by its render type and order value.
 uint32_t worldTypeOfModel(uint32_t renderType, uint32_t orderValue);
+/// Previews lie on each other in the order in which they stand in the view, whichever of them changed last.
+bool isOrderedWorld(uint32_t worldType);
 /// Null for types that have none.
 const VYR::Objects::UString* worldName(uint32_t worldType);

@@ -1,5 +1,6 @@
 // Highlighting as a host uses it: a model for it in the view, and paths from picks.
 
+#include "drawables/buffers/ZxGiRenderBuffer.h"
 #include "drawing/PickFixture.h"
 
 #include "host/OwnerDraw.h"
@@ -9,6 +10,7 @@
 #include "host/ZxGiClipBoundary.h"
 #include "host/ZxGiEdgeData.h"
 #include "host/ZxGiFaceData.h"
+#include "host/ZxGiPolyline.h"
 #include "host/ZxGiSymbol.h"
 #include "host/ZxGiTextStyle.h"
 #include "host/ZxQorIntGraphicsKernel.h"
@@ -16,6 +18,7 @@
 #include "imaging/DataModel.h"
 #include "imaging/Image.h"
 #include "older/KV_Shared_Image.h"
+#include "render/device/GeometryCodes.h"
 
 #include <gmock/gmock.h>
 
@@ -249,6 +252,50 @@ TEST_P(HighlightTest, reachesPartsAndNestedContent) {
     EXPECT_FALSE(lit(15, 35));
 }
 
+// Two pieces with markers of their own, 5 on the left and 6 on the right, as every call takes them.
+TEST_P(HighlightTest, reachesPiecesWithAnyMarkers) {
+    const std::function<void(ZxGiSubEntityTraits&, ZxGiWorldGeometry&)> pieces[] = {
+        [](auto&, auto& geometry) {
+            const ZxGePoint3d points[] = {{10, 20, 0}, {50, 20, 0}, {90, 20, 0}};
+            const int64_t markers[] = {5, 6};
+            ZxGiPolyline line(3, points);
+            line.setPerVertexMarkers(markers);
+            geometry.polyline(line);
+        },
+        [](auto&, auto& geometry) {
+            const float points[] = {10, 20, 0, 50, 20, 0, 50, 20, 0, 90, 20, 0};
+            const int64_t markers[] = {5, 5, 6, 6};
+            using namespace QOR::ZxGi;
+            VertexFormat format;
+            format.addElement({VertexElement::kFloat3, VertexElement::kPosition, 0});
+            format.addElement({VertexElement::kFloat2, VertexElement::kMarker, 0, 1});
+            const VertexBuffer vertices = createVertexBuffer(format);
+            for (const uint32_t stream : {0, 1}) {
+                vertices->stream(stream)->setCount(4);
+                std::memcpy(vertices->stream(stream)->lockForWrite(), stream ? (const void*)markers : points,
+                            stream ? sizeof markers : sizeof points);
+                vertices->stream(stream)->unlock();
+            }
+            QOR::ZxGiRenderBuffer buffer;
+            buffer.contentsForWrite().primitiveType = VYR::Objects::kLineList;
+            buffer.contentsForWrite().addVertexBuffer(vertices);
+            geometry.renderBuffer2(buffer, nullptr, nullptr);
+        },
+    };
+    for (const auto& draws : pieces) {
+        Entity* entity = add({}, trueColor(kGreen), draws);
+        draw();
+        const Part right = at(70, 20);
+        EXPECT_EQ(right.marker, 6);
+        highlight(right, 6, false);
+        draw();
+        EXPECT_EQ(pixel(30, 21), kBackground);
+        EXPECT_NE(pixel(70, 21), kBackground);
+        highlights->unhighlightAll(view);
+        db.erase(entity->objectId());
+    }
+}
+
 // A slope of two faces, once as a shell and once as a mesh: each edge has a name, whoever draws it.
 TEST_P(HighlightTest, reachesTheEdgesOfFaces) {
     const auto faces = [](bool asMesh) {
@@ -322,6 +369,11 @@ TEST_P(HighlightTest, followsWhatHappensToTheScene) {
         for (const Part& each : parts)
             highlight(each, style);
     };
+    ZxGsModel* previews = kernel->createModel(ZxGsModel::kSprite, nullptr, &zxdbOpenDrawable, &zxdbCloseDrawable);
+    ZxGsModel* marks = kernel->createModel(ZxGsModel::kDirect, nullptr, &zxdbOpenDrawable, &zxdbCloseDrawable);
+    Entity preview, mark;
+    preview.world = {trueColor(kGreen), DrawingFixture::face(15, 30, 25, 70, 10)};
+    mark.world = {trueColor(kRed), DrawingFixture::rectangle(30, 45, 50, 50)};
     const std::pair<const char*, std::function<void()>> steps[] = {
         {"moved", [&] { change(face, [](Entity& e) { e.world = {DrawingFixture::rectangle(20, 40, 45, 60)}; }); }},
         {"recoloured", [&] { change(line, [](Entity& e) { e.world.insert(e.world.begin(), trueColor(kRed)); }); }},
@@ -347,6 +399,18 @@ TEST_P(HighlightTest, followsWhatHappensToTheScene) {
          }},
         {"shaded", [&] { view->setVisualStyle(ZxGiVisualStyle(8)); }},
         {"drawn anew", [&] { model->invalidate(ZxGsModel::kHintAll); }},
+        {"a preview before it", [&] { view->add(&preview, previews); }},
+        {"the preview moved",
+         [&] {
+             previews->setTransform(ZxGeMatrix3d::translation({8, 0, 0}));
+         }},
+        {"a mark over it", [&] { view->add(&mark, marks); }},
+        {"both gone",
+         [&] {
+             view->erase(&preview);
+             view->erase(&mark);
+             previews->setTransform({});
+         }},
     };
     for (uint32_t style : {5, 6}) {
         highlightAll(style);
@@ -365,6 +429,8 @@ TEST_P(HighlightTest, followsWhatHappensToTheScene) {
         }
         highlights->unhighlightAll(view);
     }
+    kernel->deleteModel(previews);
+    kernel->deleteModel(marks);
 }
 
 TEST_P(HighlightTest, manyAtOnceOutliveWhatTheyName) {

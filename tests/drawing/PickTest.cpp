@@ -212,6 +212,28 @@ TEST_P(Pick, nearestComesFirstAlsoInPerspective) {
     }
 }
 
+TEST_P(Pick, whatStaysInItsPlaceOnTheScreenIsFoundAfterEveryCameraMove) {
+    const auto pinned = [&](const auto& step) {
+        return add({},
+                   [=](auto& traits, auto& geometry) {
+                       constexpr uint32_t toView = 2; // in pixels
+                       geometry.pushPositionTransform(toView, {0, 0, 0});
+                       step(traits, geometry);
+                       geometry.popModelTransform();
+                   })
+            ->objectId();
+    };
+    const ZxDbObjectId line = pinned(script::line({20, 20, 0}, {40, 20, 0}));
+    const ZxDbObjectId ring = pinned(script::circle({70, 70, 0}, 10));
+    for (const ZxGeVector3d& from : {ZxGeVector3d(0, 0, 100), {-60, -80, 60}, {900, -300, 200}}) {
+        const ZxGePoint3d target(from.x * 2, from.y, 0);
+        view->setView(target + from, target, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
+        draw();
+        EXPECT_THAT(entities(point(30, 20)), ElementsAre(line)) << from.x;
+        EXPECT_THAT(entities(point(60, 70)), ElementsAre(ring)) << from.x;
+    }
+}
+
 TEST_P(Pick, theGroundBesideAndBehindTheEyeIsNotUnderTheCursor) {
     add({}, [](auto&, auto& geometry) {
         constexpr int kPoints = 21;

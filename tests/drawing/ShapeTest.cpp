@@ -502,6 +502,14 @@ TEST_P(Shapes, entitiesKnowWhereTheyAre) {
         EXPECT_TRUE((behind * ZxGePoint3d()).isEqualTo({30, 5, 0}));
         part->changed();
     }
+    // Wherever it is inserted, and whatever the view shows.
+    add({}, script::pushTransform(ZxGeMatrix3d::translation({90, 5, 0})), script::draw(block));
+    view->setView({50, 40, 100}, {50, 40, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
+    draw();
+    EXPECT_EQ(pixel(20, 80), kRed);
+    EXPECT_EQ(pixel(80, 80), kBackground);
+    EXPECT_EQ(pixel(20, 30), kGreen);
+    EXPECT_EQ(pixel(80, 30), kBackground);
 }
 
 TEST_P(Shapes, blocksPassOnTheirTraits) {

@@ -286,6 +286,26 @@ TEST_P(View, knowsTheBoxAroundWhatItShows) {
     expect("an entity was added", 50, 40, 90, 90);
     db.erase(far->objectId());
     expect("and erased", 50, 40, 70, 45);
+    // A mark stands in a place, whatever its size on the screen; what is fixed to the view stands nowhere.
+    const auto line = script::line({0, 0, 0}, {1, 1, 0});
+    add({}, script::pushTransform(ZxGeMatrix3d::translation({100, 0, 0})), [=](auto& traits, auto& geometry) {
+        geometry.pushPositionTransform(0, {60, 60, 0});
+        geometry.pushScaleTransform(2, {20, 20, 1});
+        line(traits, geometry);
+        geometry.popModelTransform();
+        geometry.popModelTransform();
+        geometry.popModelTransform();
+    });
+    Entity* legend = add({}, trueColor(kGreen), [=](auto& traits, auto& geometry) {
+        geometry.pushPositionTransform(1, {0, 0, 0});
+        line(traits, geometry);
+        geometry.popModelTransform();
+    });
+    expect("marks", 50, 40, 70, 60);
+    EXPECT_EQ(pixel(20, 20), kGreen);
+    db.erase(legend->objectId());
+    draw();
+    EXPECT_EQ(pixel(20, 20), kBackground);
 }
 
 TEST_P(View, takesAVisualStyleThatWasSetBeforeItHadAModel) {
@@ -385,6 +405,15 @@ TEST_P(View, modelsOfEveryKindShowChangeAndMove) {
         expect(kRed, kRed, kBlue);
         own->setTransform(ZxGeMatrix3d::kIdentity);
         expect(kRed, kBlue, kRed);
+        if (type != ZxGsModel::kType3) {
+            Entity later;
+            later.world = {trueColor(kGreen), rectangle(40, 20, 50, 40)};
+            view->add(&later, own);
+            expect(kRed, kGreen, kRed);
+            own->notifyModified(&shape, nullptr, 3);
+            expect(kRed, kGreen, kRed);
+            view->erase(&later);
+        }
         view->erase(&shape);
         expect(kRed, kRed, kRed);
         kernel->deleteModel(own);

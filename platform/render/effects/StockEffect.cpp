@@ -62,13 +62,16 @@ constexpr Value kDepthPicture[] = {{L"gDepthMapTex", kTexture}, {L"gDepthMapSamp
 constexpr Value kSource[] = {{L"gSourceTex", kTexture}, {L"gSourceSamp", kSampler}};
 
 constexpr Value kStyle[] = {{L"picture", kTexture}, {L"ids", kTexture}, {L"id", kInt}};
-constexpr Value kScreen[] = {{L"picture", kTexture}, {L"added", kTexture},     {L"tone1", kTexture},
-                             {L"tone2", kTexture},   {L"tone3", kTexture},     {L"tone4", kTexture},
-                             {L"tone5", kTexture},   {L"tone6", kTexture},     {L"tone7", kTexture},
-                             {L"tone8", kTexture},   {L"values", kFloatArray}, {L"UseDrawOrderZ", kBool}};
+constexpr Value kScreen[] = {{L"picture", kTexture}, {L"added", kTexture},    {L"tone1", kTexture},
+                             {L"tone2", kTexture},   {L"tone3", kTexture},    {L"tone4", kTexture},
+                             {L"tone5", kTexture},   {L"tone6", kTexture},    {L"tone7", kTexture},
+                             {L"tone8", kTexture},   {L"values", kFloatArray}};
 
-constexpr Value kPictures[] = {
-    {L"picture", kTexture}, {L"added", kTexture}, {L"third", kTexture}, {L"values", kFloatArray}};
+constexpr Value kPictures[] = {{L"picture", kTexture},
+                               {L"added", kTexture},
+                               {L"third", kTexture},
+                               {L"values", kFloatArray},
+                               {L"UseDrawOrderZ", kBool}};
 
 struct Stock {
     const wchar_t* name;
@@ -84,7 +87,9 @@ const Stock kStock[] = {
     {L"ScreenEffect", Kind::ScreenEffect, kScreen}, {L"Tessaro_ToneMappingMask", Kind::White, {}},
     {L"Mirror", Kind::Mirror, kPictures},           {L"Occlusion", Kind::Occlusion, kPictures},
     {L"EdgeLines", Kind::EdgeLines, kPictures},     {L"Sketch", Kind::Sketch, kPictures},
-    {L"SmoothEdges", Kind::SmoothEdges, kPictures}, {L"Focus", Kind::Focus, kPictures}};
+    {L"SmoothEdges", Kind::SmoothEdges, kPictures}, {L"Focus", Kind::Focus, kPictures},
+    {L"Spread", Kind::Spread, kPictures},           {L"Halo", Kind::Halo, kPictures},
+    {L"Backdrop", Kind::Backdrop, kPictures}};
 const UString* const kImageName = Intern(L"Tessaro_RasterImage");
 
 std::span<const Value> ValuesOf(Kind kind, const UString* name) {

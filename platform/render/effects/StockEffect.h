@@ -30,7 +30,10 @@ public:
         EdgeLines,
         Sketch,
         SmoothEdges,
-        Focus
+        Focus,
+        Spread,  // a picture blurred, or only what is bright in it
+        Halo,    // a drawing with a halo around it
+        Backdrop // what lies behind the scene
     };
 
     StockEffect(AVirtualDevice* device, const UString* name, Kind kind, bool ordered = false);

@@ -276,7 +276,6 @@ public:
         const float4 white = Input(6)->AsFloat4();
         const float3 look = LightUtil::Exposed(number(0), number(1), number(2), {white.x, white.y, white.z});
         std::vector<float> values(20);
-        values[0] = 1;
         values[7] = 2;
         for (int i = 0; i < 3; ++i)
             values[std::size_t(8 + i)] = look[i];
@@ -526,7 +525,8 @@ private:
     }
 };
 
-/// Draws worlds in plain colours, with a halo around them, over the picture. What the scene hides shines through.
+/// Draws worlds in plain colours, with a halo around them, over the picture. What the scene hides shines through. The
+/// drawing stands in a target of its own; one that was given serves as long as the drawing would be the same.
 class HighlightPass : public LibraryFragment<HighlightPass> {
 public:
     static constexpr const wchar_t* kName = L"NPR_ObjectHalo_Selection_Graph";
@@ -554,6 +554,8 @@ public:
         for (const wchar_t* name : {L"linesWidth", L"verticesSize"})
             In(name, kInt);
         In(L"backFaceColor", kFloat4);
+        In(L"drawing", kTarget);
+        In(L"isDrawn", kBool);
         Out(L"output", kTarget);
     }
     HighlightPass(const HighlightPass& other) : LibraryFragment(other) {}
@@ -562,39 +564,45 @@ public:
         ATarget* final = Input(0)->AsTarget();
         Output(0)->AsTarget(final);
         AVirtualDevice* device = DeviceOf(interpreter);
-        static const UString *const solidName = Intern(L"Stock_Solid"), *const screenName = Intern(L"ScreenEffect");
+        static const UString *const solidName = Intern(L"Stock_Solid"), *const haloName = Intern(L"Halo");
         IRenderEffect* solid = device ? device->Caches()->Effects()->Find(solidName) : nullptr;
-        IRenderEffect* screen = device ? device->Caches()->Effects()->Find(screenName) : nullptr;
-        if (!final || !solid || !screen)
+        IRenderEffect* around = device ? device->Caches()->Effects()->Find(haloName) : nullptr;
+        if (!final || !solid || !around)
             return false;
-        ATarget* drawing =
-            interpreter->TemporaryTarget(final->Width(), final->Height(), final->Format(), final->MultisampleType());
+        ATarget* drawing = Input(26)->AsTarget();
+        const bool isDrawn = drawing && Input(27)->AsBool();
+        if (!drawing)
+            drawing = interpreter->TemporaryTarget(final->Width(), final->Height(), final->Format(),
+                                                   final->MultisampleType());
         if (!drawing)
             return false;
-        interpreter->BindColor(drawing);
-        interpreter->BindDepth(Input(1)->AsTarget());
-        device->Clear(kClearColor, {0, 0, 0, 0}, 1, 0);
-        // Hidden parts first, fainter.
-        if (Input(16)->AsBool()) {
-            StateSetter setter(device);
-            setter.DepthEnable(false);
-            setter.Commit();
-            DrawWorlds(*interpreter, *solid, 0.4f);
-            setter.Restore();
+        if (!isDrawn) {
+            interpreter->BindColor(drawing);
+            interpreter->BindDepth(Input(1)->AsTarget());
+            device->Clear(kClearColor, {0, 0, 0, 0}, 1, 0);
+            // Hidden parts first, fainter.
+            if (Input(16)->AsBool()) {
+                StateSetter setter(device);
+                setter.DepthEnable(false);
+                setter.Commit();
+                DrawWorlds(*interpreter, *solid, 0.4f);
+                setter.Restore();
+            }
+            DrawWorlds(*interpreter, *solid, 1);
+            mArea = Area(*interpreter->DrawContext(), float(final->Width()), float(final->Height()));
         }
-        DrawWorlds(*interpreter, *solid, 1);
-        const SBox2 area = Area(*interpreter->DrawContext(), float(final->Width()), float(final->Height()));
+        const SBox2& area = mArea;
         if (area.minX > area.maxX)
             return true;
 
-        AutoPtr<EffectInstance> laid = screen->CreateInstance();
+        AutoPtr<EffectInstance> laid = around->CreateInstance();
         AutoPtr<TextureInstance> picture = new TextureInstance(drawing);
         const float4 halo = Input(14)->AsFloat4();
         constexpr int kGlow = 3; // so much further, and fainter on the way
         const int width = Input(13)->AsBool() ? std::max(Input(15)->AsInt(), 0) * (Input(19)->AsBool() ? kGlow : 1) : 0;
-        const float values[] = {4, float(width) + 1, 0, 0, halo.x, halo.y, halo.z, width > 0 ? halo.w : 0};
+        const float values[] = {float(width) + 1, 0, 0, 0, halo.x, halo.y, halo.z, width > 0 ? halo.w : 0};
         laid->Parameter(0)->AsTexture(picture.Get());
-        laid->Parameter(10)->AsFloatArray(values, int(std::size(values)));
+        laid->Parameter(3)->AsFloatArray(values, int(std::size(values)));
         interpreter->BindDepth(nullptr);
         interpreter->BindColor(final);
         StateSetter setter(device);
@@ -672,6 +680,7 @@ private:
     }
 
     AutoPtr<ScriptPipeRenderer> mRenderer;
+    SBox2 mArea;
 };
 
 /// Draws the distance from a light's camera.

@@ -58,11 +58,11 @@ ATarget* PicturePainter::Spread(ATarget* scene, const std::vector<float>& weight
         if (!next)
             return scene;
         std::vector<float> values =
-            across ? std::vector<float>{0, 1, 0, threshold} : std::vector<float>{over ? 2.0f : 0.0f, 0, 1, 0};
+            across ? std::vector<float>{0, 1, 0, threshold} : std::vector<float>{over ? 1.0f : 0.0f, 0, 1, 0};
         // The weights' sum is the strength of the whole, which counts once.
         for (std::size_t i = 0; i < 36 && middle + i < weights.size(); ++i)
             values.push_back(across ? weights[middle + i] / sum : weights[middle + i]);
-        Draw(L"ScreenEffect", next, {Of(picture), Of(over && !across ? scene : nullptr)}, values);
+        Draw(L"Spread", next, {Of(picture), Of(over && !across ? scene : nullptr)}, values);
         picture = next;
     }
     return picture;

@@ -154,7 +154,6 @@ private:
     /// As the effect takes them.
     std::vector<float> Colors() const {
         std::vector<float> values(20);
-        values[0] = 1;
         if (Get(kSteps))
             values[1] = Number(kSteps);
         if (Get(kScale)) {

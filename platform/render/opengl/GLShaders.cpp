@@ -415,7 +415,7 @@ layout(binding = 0) uniform sampler2D uPicture;
 #ifdef STYLE
 layout(binding = 1) uniform sampler2D uNumbers;
 #endif
-#if defined(SCREEN) || defined(OCCLUSION) || defined(EDGE_LINES) || defined(SKETCH) || defined(FOCUS) || defined(MIRROR) || defined(IMAGE)
+#if defined(SCREEN) || defined(SPREAD) || defined(OCCLUSION) || defined(EDGE_LINES) || defined(SKETCH) || defined(FOCUS) || defined(MIRROR) || defined(IMAGE)
 layout(binding = 1) uniform sampler2D uAdded;
 #endif
 #ifdef SCREEN
@@ -789,43 +789,19 @@ vec3 Contrast(vec3 colour, float exponent) {
 }
 #endif
 
-#ifdef SCREEN
+#if defined(SCREEN) || defined(SPREAD)
 float Bright(vec3 colour) { return dot(colour, vec3(0.299, 0.587, 0.114)); }
+#endif
 
+#ifdef SPREAD
 // What of a place counts that the neighbours share.
 vec3 Shared(ivec2 place) {
     vec3 colour = texelFetch(uPicture, clamp(place, ivec2(0), textureSize(uPicture, 0) - 1), 0).rgb;
     return Bright(colour) < uExtra[0].w ? vec3(0.0) : colour;
 }
+#endif
 
-// The pixel and its neighbours on both sides, each with its weight, over another picture.
-vec4 Spread(ivec2 place) {
-    ivec2 way = ivec2(uExtra[0].yz);
-    vec3 sum = uExtra[1].x * Shared(place);
-    for (int i = 1; i < 36; ++i) {
-        float weight = uExtra[1 + i / 4][i % 4];
-        if (weight > 0.0)
-            sum += weight * (Shared(place + i * way) + Shared(place - i * way));
-    }
-    vec4 added = uExtra[0].x == 2.0 ? texelFetch(uAdded, place, 0) : vec4(0.0);
-    return vec4(min(sum + added.rgb, 1.0), max(added.a, texelFetch(uPicture, place, 0).a));
-}
-
-// A drawing in plain colours with a halo around it, to be laid over a picture.
-vec4 Halo(ivec2 place) {
-    vec4 own = texelFetch(uPicture, place, 0);
-    float near = 0.0;
-    int reach = int(ceil(uExtra[0].y));
-    for (int y = -reach; y <= reach; ++y)
-        for (int x = -reach; x <= reach; ++x) {
-            ivec2 at = clamp(place + ivec2(x, y), ivec2(0), textureSize(uPicture, 0) - 1);
-            if (texelFetch(uPicture, at, 0).a > 0.0)
-                near = max(near, 1.0 - max(length(vec2(x, y)) - 1.0, 0.0) / uExtra[0].y);
-        }
-    vec4 halo = vec4(uExtra[1].rgb, uExtra[1].a * near);
-    return own.a > 0.0 ? own : halo;
-}
-
+#ifdef SCREEN
 vec4 Changed(ivec2 place) {
     vec4 colour = texelFetch(uPicture, place, 0);
     // Exposure counts before bright tones are cut.
@@ -1014,8 +990,31 @@ void main() {
         discard;
     outColour = texture(uPicture, vPair);
 #elif defined(SCREEN)
-    ivec2 place = ivec2(gl_FragCoord.xy);
-    outColour = uExtra[0].x == 4.0 ? Halo(place) : uExtra[0].x == 3.0 ? uExtra[1] : uExtra[0].x == 1.0 ? Changed(place) : Spread(place);
+    outColour = Changed(ivec2(gl_FragCoord.xy));
+#elif defined(SPREAD)
+    // The pixel and its neighbours on both sides, each with its weight, over another picture.
+    ivec2 place = ivec2(gl_FragCoord.xy), way = ivec2(uExtra[0].yz);
+    vec3 sum = uExtra[1].x * Shared(place);
+    for (int i = 1; i < 36; ++i) {
+        float weight = uExtra[1 + i / 4][i % 4];
+        if (weight > 0.0)
+            sum += weight * (Shared(place + i * way) + Shared(place - i * way));
+    }
+    vec4 added = uExtra[0].x != 0.0 ? texelFetch(uAdded, place, 0) : vec4(0.0);
+    outColour = vec4(min(sum + added.rgb, 1.0), max(added.a, texelFetch(uPicture, place, 0).a));
+#elif defined(HALO)
+    // A drawing in plain colours with a halo around it, to be laid over a picture.
+    ivec2 place = ivec2(gl_FragCoord.xy), last = textureSize(uPicture, 0) - 1;
+    vec4 own = texelFetch(uPicture, place, 0);
+    float near = 0.0;
+    int reach = own.a > 0.0 ? -1 : int(ceil(uExtra[0].x));
+    for (int y = -reach; y <= reach; ++y)
+        for (int x = -reach; x <= reach; ++x)
+            if (texelFetch(uPicture, clamp(place + ivec2(x, y), ivec2(0), last), 0).a > 0.0)
+                near = max(near, 1.0 - max(length(vec2(x, y)) - 1.0, 0.0) / uExtra[0].x);
+    outColour = own.a > 0.0 ? own : vec4(uExtra[1].rgb, uExtra[1].a * near);
+#elif defined(BACKDROP)
+    outColour = uExtra[0].x != 0.0 ? texelFetch(uPicture, ivec2(gl_FragCoord.xy), 0) : uExtra[1];
 #elif defined(MIRROR)
     // The mirrored scene stands on its head. Values: colour and strength of colours, strength and blur by the kinds in
     // uExtra[2]: full, even, by angle, by distance.
@@ -1107,7 +1106,7 @@ struct Define {
 constexpr const char* kKindNames[] = {"SOLID",   "MATERIAL",     "GRADIENT",     "GOOCH",  "ZEBRA",     "DEPTH_MAP",
                                       "IMAGE",   "COPY",         "WHITE",        "SOLID",  "STYLE",     "SCREEN",
                                       "MOMENTS", "BLUR",         "SHADOWS_ONLY", "MIRROR", "OCCLUSION", "EDGE_LINES",
-                                      "SKETCH",  "SMOOTH_EDGES", "FOCUS"};
+                                      "SKETCH",  "SMOOTH_EDGES", "FOCUS",        "SPREAD", "HALO",      "BACKDROP"};
 
 constexpr std::uint32_t kNormalField = 2, kPairField = 4, kColourField = 8, kOrderField = 16, kOverrideField = 32,
                         kBandField = 64, kPenField = 128, kMapPairField = 512;
@@ -1473,7 +1472,6 @@ void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effe
         for (int i = 0; i < values.textureCount; ++i)
             values.textures[i] = instance.Parameter(i)->AsTexture();
         values.extraCount = 10;
-        values.ordered = instance.Parameter(11)->AsBool();
         const std::vector<float>& given = instance.Parameter(10)->AsFloatArray();
         for (std::size_t i = 0; i < std::min<std::size_t>(given.size(), 40); ++i)
             values.extra[i / 4][static_cast<int>(i % 4)] = given[i];
@@ -1486,13 +1484,17 @@ void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effe
     case Kind::EdgeLines:
     case Kind::Sketch:
     case Kind::SmoothEdges:
-    case Kind::Focus: {
+    case Kind::Focus:
+    case Kind::Spread:
+    case Kind::Halo:
+    case Kind::Backdrop: {
         values.textureCount = 3;
         for (int i = 0; i < values.textureCount; ++i)
             values.textures[i] = instance.Parameter(i)->AsTexture();
-        values.extraCount = 3;
+        values.extraCount = effect.LookKind() == Kind::Spread ? 10 : 3;
+        values.ordered = instance.Parameter(4)->AsBool();
         const std::vector<float>& given = instance.Parameter(3)->AsFloatArray();
-        for (std::size_t i = 0; i < std::min<std::size_t>(given.size(), 12); ++i)
+        for (std::size_t i = 0; i < std::min(given.size(), std::size_t(values.extraCount) * 4); ++i)
             values.extra[i / 4][static_cast<int>(i % 4)] = given[i];
         break;
     }

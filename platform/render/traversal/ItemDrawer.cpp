@@ -72,7 +72,7 @@ void ItemDrawer::Place(const TraversalState& state, Devices::IRenderItem& item) 
 AutoPtr<EffectInstance> ItemDrawer::MakeBackdrop(bool ordered) const {
     static const UString* const picture = Intern(L"BackgroundAttachment");
     static const UString* const transparent = Intern(L"TransparentBackground");
-    static const UString* const name = Intern(L"ScreenEffect");
+    static const UString* const name = Intern(L"Backdrop");
     if (!mContext.HasAttachment(picture))
         return nullptr;
     IRenderEffect* effect = mContext.VirtualDevice()->Caches()->Effects()->Find(name);
@@ -81,13 +81,13 @@ AutoPtr<EffectInstance> ItemDrawer::MakeBackdrop(bool ordered) const {
         return nullptr;
     auto* known = dynamic_cast<ATarget*>(mContext.RefCountedAttachment(picture));
     const float4 color = mContext.HasAttachment(transparent) ? float4() : mContext.BackgroundColor();
-    const float values[] = {known ? 1.0f : 3.0f, 0, 0, 0, color.x, color.y, color.z, color.w};
+    const float values[] = {known ? 1.0f : 0.0f, 0, 0, 0, color.x, color.y, color.z, color.w};
     if (known) {
         AutoPtr<TextureInstance> texture = new TextureInstance(known);
         instance->Parameter(0)->AsTexture(texture.Get());
     }
-    instance->Parameter(10)->AsFloatArray(values, known ? 4 : 8);
-    instance->Parameter(11)->AsBool(ordered);
+    instance->Parameter(3)->AsFloatArray(values, int(std::size(values)));
+    instance->Parameter(4)->AsBool(ordered);
     return instance;
 }
 

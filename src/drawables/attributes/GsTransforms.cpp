@@ -19,13 +19,6 @@ void pushDependence(GsViewState& view, bool viewDependent) {
     kinds.push_back(viewDependent || (!kinds.empty() && kinds.back()));
 }
 
-/// The model transform in force becomes the matrix alone, whatever is around it.
-void pushAbsolute(GsViewState& view, const KV_Matrix& matrix, GsDrawable* drawable) {
-    view.pushCameraDependentTransform(drawable);
-    view.transforms().replaceTop(matrix);
-    view.transforms().update(view.parameters());
-}
-
 struct Rectangle {
     double x0, y0, x1, y1;
 
@@ -91,6 +84,13 @@ KV_Matrix GsViewRelatedAttribute::pushedOnto(GsViewState& view) const {
 
 GsPushTransform::GsPushTransform(const ZxGeMatrix3d& matrix) { m_matrix = toKvMatrix(matrix); }
 
+/// What has its size on the screen counts with its place alone.
+static void pushPoint(MatrixStack& stack) {
+    KV_Matrix point = KV_Matrix::allocate(1);
+    point.writable_double().scale(0, 0, 0);
+    stack.push(point);
+}
+
 void GsPushTransform::transformBy(const KV_Matrix& matrix) { m_matrix = multiplyKvMatrix(m_matrix, matrix); }
 
 void GsPushTransform::draw(GsViewState& view) {
@@ -104,6 +104,13 @@ void GsPushScaleTransform::draw(GsViewState& view) {
     view.pushTransform(m_matrix, this);
     setBundleTransform(view, m_matrix, true);
     pushDependence(view, true);
+}
+
+void GsPushScaleTransform::addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const {
+    if (m_mode >= 1 && m_mode <= 4)
+        pushPoint(stack);
+    else
+        GsViewRelatedAttribute::addTransformedBounds(bounds, stack);
 }
 
 bool GsPushScaleTransform::updateForView(GsViewState& view) {
@@ -156,18 +163,39 @@ bool GsPushOrientationTransform::updateForView(GsViewState& view) {
     return true;
 }
 
-void GsPushPositionTransform::draw(GsViewState& view) {
-    updateForView(view);
-    pushAbsolute(view, pushedOnto(view), this);
-    setBundleTransform(view, m_matrix, true);
-    view.traits().bundle().setLessCommon(&GsAttributeBundle::LessCommonAttributes::transformMode,
-                                         m_mode <= 4 ? 1u << m_mode : 1u);
-    pushDependence(view, true);
+void GsPlacingTransform::draw(GsViewState& view) {
+    const bool isOfView = updateForView(view);
+    view.pushCameraDependentTransform(isOfView ? this : nullptr);
+    view.transforms().replaceTop(pushedOnto(view));
+    view.transforms().update(view.parameters());
+    setBundleTransform(view, m_matrix, isOfView);
+    pushDependence(view, isOfView);
+}
+
+void GsPlacingTransform::traverse(GsTraversalRequest& request, uint8_t) {
+    updateForView(*request.view);
+    request.pushPlace(m_matrix);
+    draw(*request.view);
 }
 
 // Points are given in the world as the host sees it; the walk's transforms lead into the camera's.
-KV_Matrix GsPushPositionTransform::pushedOnto(GsViewState& view) const {
+KV_Matrix GsPlacingTransform::pushedOnto(GsViewState& view) const {
     return multiplyKvMatrix(m_matrix, view.parameters().mirrorMatrix());
+}
+
+void GsPushPositionTransform::draw(GsViewState& view) {
+    GsPlacingTransform::draw(view);
+    view.traits().bundle().setLessCommon(&GsAttributeBundle::LessCommonAttributes::transformMode,
+                                         m_mode <= 4 ? 1u << m_mode : 1u);
+}
+
+void GsPushPositionTransform::addTransformedBounds(GsBounds&, MatrixStack& stack) const {
+    if (m_mode == kDeviceAtLastPosition)
+        pushPoint(stack);
+    else if (m_mode == kViewport || m_mode == kDevice || m_mode == kPixelsAtTarget)
+        stack.pushScreen();
+    else
+        stack.pushPlace(m_matrix);
 }
 
 bool GsPushPositionTransform::updateForView(GsViewState& view) {
@@ -201,28 +229,16 @@ bool GsPushPositionTransform::updateForView(GsViewState& view) {
     return true;
 }
 
-void GsPushModifyTransform::addTransformedBounds(GsBounds&, MatrixStack& stack) const { stack.push(m_matrix); }
+void GsPushModifyEyeTransform::addTransformedBounds(GsBounds&, MatrixStack& stack) const { stack.pushScreen(); }
 
-void GsPushModifyTransform::traverse(GsTraversalRequest& request, uint8_t) {
-    request.pushTransform(m_matrix);
-    draw(*request.view);
+bool GsPushModifyEyeTransform::updateForView(GsViewState& view) {
+    m_matrix = toKvMatrix(view.parameters().viewingMatrix().inverse());
+    return true;
 }
 
-void GsPushModifyTransform::push(GsViewState& view, const KV_Matrix& matrix) {
-    m_matrix = matrix;
-    pushAbsolute(view, m_matrix, this);
-    pushDependence(view, true);
+void GsPushModifyWorldTransform::addTransformedBounds(GsBounds&, MatrixStack& stack) const {
+    stack.pushPlace(m_matrix);
 }
-
-void GsPushModifyEyeTransform::draw(GsViewState& view) {
-    const KV_Matrix modelToEye = toKvMatrix(view.transforms().cachedMatrix(view.parameters()));
-    KV_Matrix toModel;
-    if (!modelToEye.inverse(toModel))
-        toModel = KV_Matrix::allocate(1);
-    push(view, multiplyKvMatrix(toModel, view.transforms().top()));
-}
-
-void GsPushModifyWorldTransform::draw(GsViewState& view) { push(view, view.parameters().mirrorMatrix()); }
 
 void GsPopTransform::draw(GsViewState& view) {
     view.popTransform();

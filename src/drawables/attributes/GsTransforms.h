@@ -40,17 +40,25 @@ public:
     void transformBy(const KV_Matrix& matrix);
 };
 
+/// Base of the pushes that stand in the world or on the screen, whatever is around them.
+class GsPlacingTransform : public GsViewRelatedAttribute {
+public:
+    void draw(GsViewState& view) override;
+    void traverse(GsTraversalRequest& request, uint8_t flags) override;
+    KV_Matrix pushedOnto(GsViewState& view) const override;
+};
+
 /// Puts the origin to a place given in the world, the viewport or pixels.
-class GsPushPositionTransform : public GsViewRelatedAttribute {
+class GsPushPositionTransform : public GsPlacingTransform {
 public:
     enum Mode : uint32_t { kWorld = 0, kViewport = 1, kDevice = 2, kPixelsAtTarget = 3, kDeviceAtLastPosition = 4 };
 
     GsPushPositionTransform(uint32_t mode, const ZxGePoint3d& position) : m_mode(mode), m_position(position) {}
 
     void draw(GsViewState& view) override;
+    void addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::PushPositionTransform; }
     bool updateForView(GsViewState& view) override;
-    KV_Matrix pushedOnto(GsViewState& view) const override;
 
 private:
     uint32_t m_mode;
@@ -63,6 +71,7 @@ public:
     GsPushScaleTransform(uint32_t mode, const ZxGeVector3d& scale) : m_mode(mode), m_scale(scale) {}
 
     void draw(GsViewState& view) override;
+    void addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::PushScaleTransform; }
     bool updateForView(GsViewState& view) override;
 
@@ -88,30 +97,19 @@ private:
     ZxGeVector3d m_vector;
 };
 
-/// Base of the pushes after which coordinates count in another space. They have no matrix before their first draw.
-class GsPushModifyTransform : public GsAttribute {
+/// Coordinates of the eye.
+class GsPushModifyEyeTransform final : public GsPlacingTransform {
 public:
     void addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const override;
-    void traverse(GsTraversalRequest& request, uint8_t flags) override;
-    const KV_Matrix& matrix() const noexcept { return m_matrix; }
-
-protected:
-    void push(GsViewState& view, const KV_Matrix& matrix);
-
-    KV_Matrix m_matrix;
-};
-
-/// Coordinates of the eye.
-class GsPushModifyEyeTransform final : public GsPushModifyTransform {
-public:
-    void draw(GsViewState& view) override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::PushModifyEyeTransform; }
+    bool updateForView(GsViewState& view) override;
 };
 
 /// Coordinates of the world.
-class GsPushModifyWorldTransform final : public GsPushModifyTransform {
+class GsPushModifyWorldTransform final : public GsPlacingTransform {
 public:
-    void draw(GsViewState& view) override;
+    GsPushModifyWorldTransform() { m_matrix = KV_Matrix::allocate(1); }
+    void addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::PushModifyWorldTransform; }
 };
 

@@ -14,9 +14,7 @@ void GsListContainer::removeChild(GsDrawable* child) {
 }
 
 void GsContainerWithBounds::addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const {
-    GsBounds own = this->bounds();
-    own.transformBy(&stack.top());
-    bounds.add(own);
+    stack.addTo(bounds, this->bounds());
 }
 
 void GsContainerWithBounds::measure(const GsDrawable& child, GsBounds& bounds, std::unique_ptr<MatrixStack>& stack) {

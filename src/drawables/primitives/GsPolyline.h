@@ -54,6 +54,7 @@ public:
     std::string className() const override { return "GsPolylineWithMarkers"; }
     /// -1 beyond the last segment.
     int64_t gsMarker(int32_t index) const override;
+    bool hasSingleMarker() const override { return false; }
     bool segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const override;
     GsPtr<GsDrawable> cloneForSubHighlight(const GsMarkerList&) override { return nullptr; }
 

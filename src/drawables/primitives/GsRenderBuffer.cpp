@@ -17,21 +17,48 @@ GsRenderBuffer::~GsRenderBuffer() = default;
 
 void GsRenderBuffer::accept(GsVisitor& visitor) { visitor.visitRenderBuffer(*this); }
 
+namespace {
+
+/// The markers of the vertices; none where they aren't what they should be.
+GsRenderBufferReader::Channel markersIn(const GsRenderBufferReader& reader) {
+    const GsRenderBufferReader::Channel markers =
+        reader ? reader.channel(VertexElement::kMarker) : GsRenderBufferReader::Channel();
+    return vertexElementTypeSize(markers.type) == sizeof(int64_t) ? markers : GsRenderBufferReader::Channel();
+}
+
+/// How many vertices lie between the first one of a point, line or triangle and that of the next.
+uint32_t verticesApart(uint32_t type) {
+    return type == VYR::Objects::kLineList ? 2 : type == VYR::Objects::kTriangleList ? 3 : 1;
+}
+
+} // namespace
+
 int64_t GsRenderBuffer::gsMarker(int32_t index) const {
     if (hasSingleMarker())
         return selectionMarker;
     const GsRenderBufferReader reader(contents());
-    const GsRenderBufferReader::Channel markers =
-        reader ? reader.channel(VertexElement::kMarker) : GsRenderBufferReader::Channel();
-    if (!markers || vertexElementTypeSize(markers.type) != sizeof(int64_t))
+    const GsRenderBufferReader::Channel markers = markersIn(reader);
+    if (!markers)
         return selectionMarker;
-    const uint32_t type = contents().primitiveType;
-    const uint64_t vertices = type == VYR::Objects::kLineList ? 2 : type == VYR::Objects::kTriangleList ? 3 : 1;
-    const uint64_t place = uint64_t(std::max(index, 0)) * vertices;
+    const uint64_t place = uint64_t(std::max(index, 0)) * verticesApart(contents().primitiveType);
     if (index < 0 || place >= reader.drawnCount())
         return 0;
     const uint32_t vertex = reader.vertexAt(uint32_t(place));
     return vertex < reader.vertexCount() ? markers.at<int64_t>(vertex) : 0;
+}
+
+bool GsRenderBuffer::segmentsForMarkers(const GsMarkerList& wanted, std::vector<int32_t>& indices) const {
+    const GsRenderBufferReader reader(contents());
+    const GsRenderBufferReader::Channel markers = markersIn(reader);
+    if (!markers)
+        return segmentsForMarkerArray(nullptr, 0, selectionMarker, wanted, indices);
+    const uint32_t type = contents().primitiveType, step = verticesApart(type);
+    const uint32_t runningOn = type == VYR::Objects::kLineStrip ? 1 : type == VYR::Objects::kTriangleStrip ? 2 : 0;
+    for (uint32_t place = 0; place + std::max(step - 1, runningOn) < reader.drawnCount(); place += step)
+        if (const uint32_t vertex = reader.vertexAt(place);
+            vertex < reader.vertexCount() && std::ranges::find(wanted, markers.at<int64_t>(vertex)) != wanted.end())
+            indices.push_back(int32_t(place / step));
+    return true;
 }
 
 bool GsRenderBuffer::hasSingleMarker() const {

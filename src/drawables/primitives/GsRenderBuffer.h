@@ -23,6 +23,7 @@ public:
     /// Of a point, line or triangle; the first of its vertices has it.
     int64_t gsMarker(int32_t index) const override;
     bool hasSingleMarker() const override;
+    bool segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const override;
     GsPtr<GsDrawable> cloneForSubHighlight(const GsMarkerList&) override { return this; }
     void computeBounds(GsBounds& bounds) const override;
 

@@ -153,6 +153,8 @@ void appendTristripPoints(const GsDrawableList& collected, std::vector<ZxGePoint
             drawable->addTransformedBounds(ignored, stack);
             continue;
         }
+        if (stack.isOnScreen())
+            continue;
         const KV_Segment_Set_Data& set = *static_cast<const GsTristrip&>(*drawable).segmentSet().get();
         const ZxGeMatrix3d toWorld = copyKvMatrixToGeMatrix(stack.top());
         for (const KV_Point_D& p : set.double_points())

@@ -60,6 +60,7 @@ public:
     void finishDraw(GsPaneContext& context) override;
     bool updateFragmentWrapper(const GsVisualStyleProps& props, const GsVisualStyleEx& ex,
                                const GsDrawSceneStyle& scene) override;
+    bool Hides() const override { return true; }
     /// Until the next drawing.
     void transformChanged() {
         m_transformChanged = true;

@@ -50,6 +50,13 @@ GsHighlightHaloPane::GsHighlightHaloPane(AVirtualDevice* device, IObjectManager*
             AddObjectManager(manager);
 }
 
+GsHighlightHaloPane::~GsHighlightHaloPane() { VYR::Tessaro::giveBack(m_drawing); }
+
+void GsHighlightHaloPane::releaseTargets() {
+    GsGraphicsPane::releaseTargets();
+    VYR::Tessaro::giveBack(m_drawing);
+}
+
 bool GsHighlightHaloPane::updateFragmentWrapper(const GsVisualStyleProps& props, const GsVisualStyleEx& ex,
                                                 const GsDrawSceneStyle& scene) {
     if (wrapper())
@@ -68,6 +75,14 @@ void GsHighlightHaloPane::DrawWorlds(ScriptInterpreter& interpreter, VYR::Tessar
 void GsHighlightHaloPane::prepareDraw(GsPaneContext& context) {
     beginUnlit(context);
     if (AFragment* fragment = Fragment()) {
+        static const UString *const drawing = Intern(L"drawing"), *const isDrawn = Intern(L"isDrawn");
+        const bool stands = context.standsStill && m_drawing && VYR::Tessaro::sameKind(*m_drawing, *context.paneColor);
+        if (!stands) {
+            VYR::Tessaro::giveBack(m_drawing);
+            m_drawing = VYR::Tessaro::acquireLike(*m_device, *context.paneColor);
+        }
+        setFragmentParameterTarget(*fragment, drawing, m_drawing.Get());
+        setFragmentParameterBool(*fragment, isDrawn, stands);
         if (m_lines)
             setFragmentParameterWorld(*fragment, GsName::linesWorld, m_lines->World());
         if (m_vertices)

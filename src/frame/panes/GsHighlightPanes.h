@@ -13,15 +13,21 @@ public:
     GsHighlightHaloPane(VYR::Devices::AVirtualDevice* device, VYR::Graphics::IObjectManager* faces,
                         VYR::Graphics::IObjectManager* lines, VYR::Graphics::IObjectManager* vertices, HaloKind kind);
 
+    ~GsHighlightHaloPane() override;
+
     void DrawWorlds(VYR::Graphics::ScriptInterpreter& interpreter, VYR::Tessaro::PaneContext& context) override;
     void prepareDraw(GsPaneContext& context) override;
     void finishDraw(GsPaneContext& context) override;
     bool updateFragmentWrapper(const GsVisualStyleProps& props, const GsVisualStyleEx& ex,
                                const GsDrawSceneStyle& scene) override;
 
+protected:
+    void releaseTargets() override;
+
 private:
     VYR::Graphics::IObjectManager *const m_faces, *const m_lines, *const m_vertices;
     const HaloKind m_haloKind;
+    VYR::Objects::AutoPtr<VYR::Devices::ATarget> m_drawing; ///< without the picture below
     GsDepthStencilStateModifier m_depthState;
 };
 

@@ -30,6 +30,7 @@ public:
     /// minX, minY, maxX, maxY in device pixels, both ends included.
     std::array<float, 4> region = {2e30f, 2e30f, -2e30f, -2e30f};
     bool hasTransparency = false;
+    bool standsStill = false; ///< what the pane would draw is as in the last frame, but for the picture below
 };
 
 /// Draws the worlds of some object managers through one fragment, and may keep a copy of the picture so far for frames
@@ -60,6 +61,8 @@ class Pane : public ARefCounted, public AFlags, public NetObjectCountImpl<Pane> 
     virtual void ApplyExtraColor(ScriptInterpreter& interpreter, PaneContext& context);
     virtual void DrawWorlds(ScriptInterpreter& interpreter, PaneContext& context);
 
+    /// Whether what it draws hides what the panes above it draw.
+    virtual bool Hides() const { return false; }
     /// Valid without being drawn, as there is nothing to draw.
     void Skip();
 
@@ -82,7 +85,7 @@ protected:
 
     bool keepTargets(const PaneContext& context);
     bool restoreTargets(const PaneContext& context);
-    void releaseTargets();
+    virtual void releaseTargets();
     void stopCaching();
 
     AVirtualDevice* const m_device;

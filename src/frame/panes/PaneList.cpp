@@ -161,9 +161,13 @@ void PaneList::drawPanes() {
         if (!pane.IsEnabled() || !(pane.CachesColor() || pane.CachesDepth()))
             lastColor = -1;
     }
+    bool sceneStands = lastColor >= 0;
     for (int i = lastColor + 1; i < int(m_working.size()); ++i) {
-        m_working[i]->Invalidate();
-        m_working[i]->Draw(*m_interpreter, *context);
+        Pane& pane = *m_working[i];
+        context->standsStill = sceneStands && pane.IsValid();
+        sceneStands = sceneStands && (pane.IsValid() || !pane.Hides());
+        pane.Invalidate();
+        pane.Draw(*m_interpreter, *context);
     }
 }
 

@@ -43,9 +43,7 @@ GsBounds GsTessellation::bounds() const {
 }
 
 void GsTessellation::addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const {
-    GsBounds own = this->bounds();
-    own.transformBy(&stack.top());
-    bounds.add(own);
+    stack.addTo(bounds, this->bounds());
 }
 
 GsPtr<GsContainer> GsTessellation::cloneForSubHighlight(const GsMarkerList& markers) const {
@@ -87,9 +85,7 @@ GsLODInstanceProducer& GsTessellationSet::levels() {
 void GsTessellationSet::accept(GsVisitor& visitor) { visitor.visitTessellationSet(*this); }
 
 void GsTessellationSet::addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const {
-    GsBounds own = this->bounds();
-    own.transformBy(&stack.top());
-    bounds.add(own);
+    stack.addTo(bounds, this->bounds());
 }
 
 GsBounds GsTessellationSet::bounds() const {
