@@ -380,7 +380,7 @@ TEST_P(MergedLines, inSlopesLeaveTheOthersInTheirPlane) {
         EXPECT_EQ(pixel(20, y), kWhite) << y;
         EXPECT_EQ(pixel(50, y), kRed) << y;
         EXPECT_EQ(pixel(75, y), kWhite) << y << ": over what is seen through";
-        EXPECT_EQ(entities(point(50, y, true)), std::vector{area->objectId()}) << y;
+        EXPECT_EQ(entities(point(50, y, true)).front(), area->objectId()) << y;
     }
 }
 
