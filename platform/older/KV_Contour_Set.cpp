@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <deque>
+#include <limits>
 #include <map>
 #include <numeric>
 
@@ -56,10 +57,27 @@ std::vector<Side> noiseOf(const KV_Contour_Set_Data& set, size_t most, Flat&& fl
         crossings += count;
         longest = std::max(longest, count);
     }
-    crossings -= longest; // a single long side may cross all others of a sound shape
-    if (crossings < 16 * kSamples || crossings * sides.size() / kSamples < most / 2)
+    crossings -= longest;                 // a single long side may cross all others of a sound shape
+    constexpr size_t kMostExact = 50'000; // however few they are for each side
+    const size_t all = crossings * sides.size() / kSamples;
+    if (all < most / 2 || (crossings < 16 * kSamples && all < kMostExact))
         sides.clear();
     return sides;
+}
+
+/// How many sides of the loops a line at right angles to the axis meets on the average.
+double sidesAcross(const KV_Contour_Set_Data& set, const KV_Vector_D& axis) {
+    double low = std::numeric_limits<double>::infinity(), high = -low, sum = 0;
+    const KV_Point_D* loop = set.points();
+    for (int i = 0; i < set.loop_count(); loop += set.counts()[i++])
+        for (uint32_t k = 0, before = set.counts()[i] - 1; k < set.counts()[i]; before = k++) {
+            const double from = dot(between(set.points()[0], loop[before]), axis);
+            const double to = dot(between(set.points()[0], loop[k]), axis);
+            low = std::min(low, to);
+            high = std::max(high, to);
+            sum += std::abs(to - from);
+        }
+    return high > low ? sum / (high - low) : 0;
 }
 
 /// Noise as at most some `count` rectangles in level rows, each of which shows what its middle has.
@@ -288,7 +306,12 @@ void KV_Contour_Set_Data::triangulate(Triangle_Callback callback, void* context)
     normal.normalize();
     KV_Vector_D side = cross(std::abs(normal.x) < 0.5 ? KV_Vector_D{1, 0, 0} : KV_Vector_D{0, 1, 0}, normal);
     side.normalize();
-    const KV_Vector_D up = cross(normal, side);
+    KV_Vector_D up = cross(normal, side);
+    // The tessellator sweeps along the first axis, and searches all corners' sides that lie across.
+    if (const double across = sidesAcross(*this, side); across > 500 && across > 2 * sidesAcross(*this, up)) {
+        std::swap(side, up);
+        up = {-up.x, -up.y, -up.z};
+    }
     double size = 0;
     for (const KV_Point_D& point : m_points) {
         const KV_Vector_D offset = between(outer[0], point);

@@ -43,8 +43,8 @@ public:
             bool operator==(const Exposure&) const = default;
         } exposure, tracedExposure; ///< of the drawn picture, while it maps tones, and of ray-traced ones
 
-        /// How hidden edges look; null without.
-        VYR::Objects::AutoPtr<VYR::Objects::ARefCounted> occludedEdgeStyle;
+        /// Some objects show them that have a visual style of their own.
+        bool ownHiddenEdges = false, ownIntersections = false;
         bool operator==(const Data&) const = default;
     };
 

@@ -5,9 +5,6 @@
 #include "drawables/attributes/GsAttributes.h"
 #include "drawables/attributes/GsPlotStyles.h"
 #include "host/Spanlet.h"
-#include "host/ZxDbDatabase.h"
-#include "host/ZxDbViewport.h"
-#include "host/ZxDbViewportTableRecord.h"
 #include "host/ZxGiLineAttrUtils.h"
 #include "scene/GsDeviceState.h"
 #include "scene/GsLinetypeNode.h"
@@ -172,8 +169,9 @@ GsRgb GsAttributeContext::faceColor() {
 }
 
 bool GsAttributeContext::facesShareColor() const {
-    return plotStyleOverridesColor() || style().prop51Set || style().prop2Mode == GsColorMix::kMono ||
-           facesTakeBackgroundColor() || (ownMaterial() && ownMaterial()->hasOwnColor(GsMaterial::kDiffuse));
+    return plotStyleOverridesColor() || style().prop51Set ||
+           (m_areas != kLines && (style().prop2Mode == GsColorMix::kMono || facesTakeBackgroundColor() ||
+                                  (ownMaterial() && ownMaterial()->hasOwnColor(GsMaterial::kDiffuse))));
 }
 
 bool GsAttributeContext::showsOwnEdgeColor(const GsColorValue& color) const {
@@ -183,7 +181,8 @@ bool GsAttributeContext::showsOwnEdgeColor(const GsColorValue& color) const {
 
 GsAttributeContext::ColorChange GsAttributeContext::colorChange() const {
     ColorChange change;
-    if (const uint32_t mode = style().prop2Mode; mode == GsColorMix::kTint || mode == GsColorMix::kDesaturate)
+    const uint32_t mode = style().prop2Mode;
+    if (m_areas != kLines && (mode == GsColorMix::kTint || mode == GsColorMix::kDesaturate))
         change.mode = mode;
     if (change.mode == GsColorMix::kTint)
         change.tint = rgb(style().prop6Color);
@@ -268,23 +267,8 @@ const GsLinetypeNode* GsAttributeContext::linetypeNode() const {
 }
 
 float GsAttributeContext::linetypeScale() const {
-    float scale = common(kLinetypeScale).linetypeScale;
-    const GsSceneModel* model = m_view.walk().model;
-    if (!model)
-        return scale;
-    double divisor = 1.0;
-    ZxDbObject* viewport = nullptr;
-    if (zxdbOpenObject(viewport, m_view.viewportObjectId(), ZxDbOpenMode::kForRead) == Quor::ErrorStatus::eOk) {
-        if (dynamic_cast<const ZxDbViewportTableRecord*>(viewport)) {
-            if (modelSpaceLinetypeScaling() && viewport->database())
-                divisor = viewport->database()->cannoscale()->scale;
-        } else if (const auto* sheetViewport = dynamic_cast<const ZxDbViewport*>(viewport)) {
-            if (paperSpaceLinetypeScaling() && sheetViewport->number() != 1)
-                divisor = sheetViewport->customScale();
-        }
-        viewport->close();
-    }
-    return scale * float(model->refreshScale()) / float(divisor);
+    noteRead(kLinetypeScale);
+    return GsLinetypeNode::scaleInForce(m_view);
 }
 
 bool GsAttributeContext::layerLinetypeFlag() const {
@@ -300,8 +284,6 @@ bool GsAttributeContext::bundleFlagB() const {
     noteRead(kLinetype);
     return m_view.traits().top().closedLoop;
 }
-bool GsAttributeContext::paperSpaceLinetypeScaling() const { return m_view.deviceSettings().paperSpaceLinetypeScale; }
-bool GsAttributeContext::modelSpaceLinetypeScaling() const { return m_view.deviceSettings().modelSpaceLinetypeScale; }
 
 std::wstring GsAttributeContext::layerName() const {
     const GsLinetypeNode* node = linetypeNode();

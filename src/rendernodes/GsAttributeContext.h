@@ -134,8 +134,6 @@ public:
     bool elaborateLinetype() const { return common(kLinetype).elaborateLinetype; }
     bool bundleFlagA() const; ///< dashes run on over the corners
     bool bundleFlagB() const; ///< a closed loop
-    bool paperSpaceLinetypeScaling() const;
-    bool modelSpaceLinetypeScaling() const;
     /// Of the linetype in force.
     std::wstring layerName() const;
     const GsLinetypeNode* linetypeNode() const;

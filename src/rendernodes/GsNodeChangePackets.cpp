@@ -11,6 +11,7 @@
 #include "rendernodes/styles/GsClippingStyleGraph.h"
 #include "rendernodes/styles/GsRasterizerOverrides.h"
 #include "scene/state/GsTraitsStack.h"
+#include "worlds/GsHiddenEdgeStyle.h"
 #include "worlds/GsIntersectEdgeProps.h"
 
 using namespace VYR::Graphics;
@@ -73,6 +74,14 @@ uint32_t GsNodeChangePacket::syncColors() {
         node.SetVoidAttachment(GsName::occludedEdgeColor, attachments.VoidAttachment(GsName::occludedEdgeColor));
     } else if (node.HasAttachment(GsName::occludedEdgeColor)) {
         node.RemoveAttachment(GsName::occludedEdgeColor);
+        changed = true;
+    }
+    ARefCounted* hiddenEdges = attachments.RefCountedAttachment(hiddenEdgeStyleName());
+    if (node.RefCountedAttachment(hiddenEdgeStyleName()) != hiddenEdges) {
+        if (hiddenEdges)
+            node.SetRefCountedAttachment(hiddenEdgeStyleName(), hiddenEdges);
+        else
+            node.RemoveAttachment(hiddenEdgeStyleName());
         changed = true;
     }
     changed |= syncPlainValue(node, attachments, GsName::kSpecificColor);

@@ -3,6 +3,7 @@
 #include "common/GsGlobals.h"
 #include "common/GsNames.h"
 #include "common/GsSlot.h"
+#include "frame/GsDrawView.h"
 #include "render/device/Caches.h"
 #include "render/device/Sys.h"
 #include "render/geometry/ALocale.h"
@@ -18,6 +19,7 @@
 #include "scene/GsSceneModel.h"
 #include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
+#include "worlds/GsHiddenEdgeStyle.h"
 #include "worlds/GsIntersectEdgeProps.h"
 #include "worlds/GsLocaleStrategy.h"
 
@@ -126,11 +128,21 @@ void applyRasterizerStateOverride(GsNodeBuilderContext& builder, AAttachable& ta
             {context.renditionModeIsNotOne(), context.isFaceted(), context.rasterizerMode(), 4}));
 }
 
+/// Tells the draw view of edges that its own style doesn't show, only that of an object.
+static void noteOwnEdges(GsAttributeContext& context, bool GsVisualStyleProps::MiscData::*isShown,
+                         bool GsDrawSceneStyle::Data::*own) {
+    GsViewState& view = context.drawContext();
+    const GsAttributeBundle& ofView = view.traits().records()[0].bundle;
+    if (view.drawView() && !(ofView.uncommon().style().value.misc().*isShown))
+        view.drawView()->sceneStyle().edit([own](GsDrawSceneStyle::Data& data) { data.*own = true; });
+}
+
 void applyIntersectionEdgeProperties(AAttachable& target, GsAttributeContext& context) {
     if (!context.showsIntersectionEdges()) {
         target.RemoveAttachment(GsName::IntersectionEdgeProperties);
         return;
     }
+    noteOwnEdges(context, &GsVisualStyleProps::MiscData::prop8Bit8On, &GsDrawSceneStyle::Data::ownIntersections);
     const GsRgb color = context.intersectionColorIsUnset() ? context.edgeColor() : context.intersectionEdgeColor();
     const GsEffect effect = acquireSolidColorEffect(context, 0, color, context.edgeStyleScale());
     GsIntersectEdgeProps::attach(
@@ -138,6 +150,12 @@ void applyIntersectionEdgeProperties(AAttachable& target, GsAttributeContext& co
 }
 
 void applyOccludedEdgeColor(AAttachable& target, GsAttributeContext& context) {
+    if (const auto edges = nodeBuilderContext(context.drawContext()).edgeStyles.hiddenEdgeGraphFor(context)) {
+        target.SetRefCountedAttachment(hiddenEdgeStyleName(), edges.Get());
+        noteOwnEdges(context, &GsVisualStyleProps::MiscData::prop8Bit4On, &GsDrawSceneStyle::Data::ownHiddenEdges);
+    } else {
+        target.RemoveAttachment(hiddenEdgeStyleName());
+    }
     if (!context.showsHiddenEdges() || context.hasHiddenEdgeColor()) {
         target.RemoveAttachment(GsName::occludedEdgeColor);
         return;

@@ -43,6 +43,7 @@ void applyLineColorAttachments(VYR::Objects::AAttachable& target, GsAttributeCon
 void applyRasterizerStateOverride(GsNodeBuilderContext& builder, VYR::Objects::AAttachable& target,
                                   GsAttributeContext& context, bool skipColors);
 void applyIntersectionEdgeProperties(VYR::Objects::AAttachable& target, GsAttributeContext& context);
+/// Also what draws the edges behind faces.
 void applyOccludedEdgeColor(VYR::Objects::AAttachable& target, GsAttributeContext& context);
 /// Nothing for layer 0.
 void setLayerIdAttachment(VYR::Objects::AAttachable& target, uint64_t layer);

@@ -263,6 +263,8 @@ AutoPtr<GeometryNodeDouble> createRenderBufferNode(GsNodeBuilderContext& builder
                                                    uint32_t lineOptions, GsRenderBuffer& buffer) {
     const QOR::ZxGiRenderBufferImp& contents = buffer.contents();
     const bool areFaces = contents.primitiveType >= VYR::Objects::kTriangleList;
+    if (!areFaces)
+        context.setAreas(GsAttributeContext::kLines);
     const bool hasNormals = contents.findVertexBufferWithUsage(QOR::ZxGi::VertexElement::kNormal) >= 0;
     const uint32_t colors = context.facesShareColor() ? +kNoVertexColors : vertexAlphaKind(buffer);
     const bool isLit = hasNormals ? context.lightSwitch() != 0 : areFaces && context.lightSwitch() == 1;

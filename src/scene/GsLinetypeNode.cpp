@@ -1,5 +1,6 @@
 #include "scene/GsLinetypeNode.h"
 
+#include "scene/GsSceneModel.h"
 #include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsTraitsStack.h"
@@ -42,4 +43,10 @@ void GsLinetypeNode::applyToView(GsViewState& view) {
         state.linetypeNode = {linetype, std::max(traits.nodeStamp(), newest)};
     else if (state.linetypeNode.stamp < newest)
         state.linetypeNode.stamp = newest;
+}
+
+float GsLinetypeNode::scaleInForce(GsViewState& view) {
+    const float scale = view.traits().bundle().common().linetypeScale.value;
+    const GsSceneModel* model = view.walk().model;
+    return model ? scale * float(model->refreshScale()) / float(view.deviceSettings().sheetScale) : scale;
 }

@@ -27,6 +27,8 @@ public:
     /// How often linetypes have changed. What the host's engine cut along a line holds until then: it may have used
     /// any.
     static uint64_t changes() { return s_changes; }
+    /// Of all dashes in the place that is being drawn: what the entity, the drawing and the sheet make of them.
+    static float scaleInForce(GsViewState& view);
     bool isComplex() const { return (m_linetypeFlags & kComplex) != 0; }
 
 protected:

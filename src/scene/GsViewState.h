@@ -92,9 +92,8 @@ public:
         GsStamped<bool> lineWeightDisplay;
         GsStamped<double> pixelLineWeightScale{1.0};
         int32_t currentLineWeight = 25;
-        double silhouetteScale = 0; ///< that silhouettes and halo gaps were drawn in; 0 while there are none
-        bool paperSpaceLinetypeScale = false;
-        bool modelSpaceLinetypeScale = false;
+        double silhouetteScale = 0;        ///< that silhouettes and halo gaps were drawn in; 0 while there are none
+        GsStamped<double> sheetScale{1.0}; ///< of what dashes are drawn on; they look the same at every scale
     };
     DeviceSettings& deviceSettings() noexcept { return m_deviceSettings; }
     /// Null while the view has none.

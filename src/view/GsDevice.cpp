@@ -270,15 +270,10 @@ void GsDevice::drawComplete(const std::function<void()>& draw) {
 void GsDevice::updateViews(ZxGsDCRect* updateRect) {
     ZxDbGlobals& host = hostGlobals();
     ZxGsHostViewport* const viewport = host.currentViewport();
-    const ZxDbDatabase* database = host.workingDatabase();
-    const bool paperSpace = database && database->psltscale();
-    const bool modelSpace = database && database->msltscale();
     const std::vector<GsView*> views = m_views; // the host may add and erase while its entities draw
     for (GsView* view : views) {
         if (std::ranges::find(m_views, view) == m_views.end())
             continue;
-        view->deviceSettings().paperSpaceLinetypeScale = paperSpace;
-        view->deviceSettings().modelSpaceLinetypeScale = modelSpace;
         ZxGsHostViewport* own = view->clientViewInfo()->hostViewport;
         if (own && own != host.currentViewport())
             host.SetCurrentViewportWorker(own);

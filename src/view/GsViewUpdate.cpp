@@ -17,6 +17,8 @@
 #include "host/ZxDbDatabase.h"
 #include "host/ZxDbDocumentAccess.h"
 #include "host/ZxDbHostApplicationServices.h"
+#include "host/ZxDbViewport.h"
+#include "host/ZxDbViewportTableRecord.h"
 #include "host/ZxGiVisualStyle.h"
 #include "host/ZxGsHostCallbacks.h"
 #include "host/ZxGsKernelReactor.h"
@@ -541,6 +543,22 @@ void GsView::invalidateOnViewChange() {
                                              entry->model.get());
 }
 
+/// Of the sheet's viewport, or of the drawing's annotations, if linetypes go by it.
+static double sheetScaleOf(ZxDbObjectId viewportId) {
+    double scale = 1;
+    ZxDbObject* viewport = nullptr;
+    if (zxdbOpenObject(viewport, viewportId, ZxDbOpenMode::kForRead) != Quor::ErrorStatus::eOk)
+        return scale;
+    const ZxDbDatabase* database = viewport->database();
+    const auto* onSheet = dynamic_cast<const ZxDbViewport*>(viewport);
+    if (onSheet && onSheet->number() != 1 && database && database->psltscale())
+        scale = onSheet->customScale();
+    else if (dynamic_cast<const ZxDbViewportTableRecord*>(viewport) && database && database->msltscale())
+        scale = database->cannoscale()->scale;
+    viewport->close();
+    return scale > 0 ? scale : 1;
+}
+
 void GsView::syncDeviceSettings() {
     bool changed = false;
     const Spanlet::Config& config = *Spanlet::global()->config();
@@ -562,6 +580,11 @@ void GsView::syncDeviceSettings() {
         m_deviceSettings.silhouetteScale != m_device->silhouetteScale()) {
         m_deviceSettings.silhouetteScale = 0;
         m_visualStyleStamp = GsChangeCounter::next();
+        setInvalid(true);
+        changed = true;
+    }
+    if (const double scale = sheetScaleOf(viewportObjectId()); scale != m_deviceSettings.sheetScale) {
+        m_deviceSettings.sheetScale.set(scale);
         setInvalid(true);
         changed = true;
     }
@@ -700,10 +723,7 @@ void GsView::syncVisualStyle(const ZxGsDCRect& rect) {
         GsVisualStyle style;
         style.GsVisualStyleProps::assign(attributes.style());
         thread->setVisualStyle(m_drawView, style, attributes.extendedStyle());
-        GsAttributeContext context(*this);
-        const auto hiddenEdges = nodeBuilderContext(*this).edgeStyles.hiddenEdgeGraphFor(context);
         m_drawView->sceneStyle().edit([&](GsDrawSceneStyle::Data& data) {
-            data.occludedEdgeStyle = hiddenEdges.Get();
             data.shadowMode = areFullShadowsRegistered() ? GsDrawSceneStyle::kAllShadows : GsDrawSceneStyle::kNoShadows;
             data.toneMapping = data.reflection = data.ambientOcclusion = false;
             data.exposure = data.tracedExposure = {};

@@ -212,7 +212,7 @@ TEST(GeometryCapture, drawsDeviceCoordinatesUnderATransformOfTheirOwn) {
     recording.viewportDraw.geometry().polylineDc(1, square.data());
     recording.viewportDraw.restoreTraitsDrawable(former);
     EXPECT_THAT(describeChildren(*recording.container),
-                testing::MatchesRegex("GsPushPositionTransform\nGsPolyline 0,0 1,0\nGsPopTransform\n"));
+                testing::MatchesRegex("GsPushModifyDcTransform\nGsPolyline 0,0 1,0\nGsPopTransform\n"));
     EXPECT_EQ(recording.view.transforms().depth(), depth);
     EXPECT_EQ(recording.view.transforms().top(), top);
 }

@@ -1,8 +1,11 @@
 #include "drawing/DrawingFixture.h"
+#include "host/QorInternalServices.h"
 #include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxDbPolyline.h"
+#include "host/ZxDbViewport.h"
 #include "host/ZxGiClipBoundary.h"
 #include "host/ZxGiTextStyle.h"
+#include "host/ZxQorIntModel.h"
 
 #include <numbers>
 
@@ -530,6 +533,36 @@ TEST_P(Lines, wideDashesFollowTheirLinetype) {
     band->changed();
     draw();
     EXPECT_EQ(frame(), edited);
+}
+
+/// Thin lines have theirs from the device; bands, walls and linetypes with shapes are cut by the host's engine.
+TEST_P(Lines, allDashesFollowTheScalesOfDrawingAndSheet) {
+    auto* sheet = db.add(std::make_unique<ZxDbViewport>(), db.paperSpace());
+    GetQorInternalServicesInstance()->resetTransformLink(view, sheet->objectId().value());
+    auto* shapes = db.addLinetype(L"SHAPES", {8});
+    shapes->addSymbol(-8, dashed->objectId(), {L"", 1, {{{0, -3}, {0, 3}}}});
+    add({{{5, 20.5}}, {{95, 20.5}}}, dashed->objectId(), false);
+    add({{{5, 40}, 0, 4, 4}, {{95, 40}, 0, 4, 4}}, dashed->objectId(), false);
+    add({{{5, 60}, 0, 4, 4}, {{95, 60}, 0, 4, 4}}, dashed->objectId(), true);
+    add({{{5, 80.5}}, {{95, 80.5}}}, shapes->objectId(), false);
+    const auto dashesOf = [this](int y) {
+        int dashes = 0;
+        for (int x = 1; x < kSize; ++x)
+            dashes += pixel(x, y) != kBackground && pixel(x - 1, y) == kBackground;
+        return dashes;
+    };
+    draw();
+    for (const int y : {20, 40, 60, 80})
+        EXPECT_GE(dashesOf(y), 5) << y;
+    static_cast<ZxQorIntModel*>(model)->setRefreshScale(2);
+    draw();
+    for (const int y : {20, 40, 60, 80})
+        EXPECT_EQ(dashesOf(y), 3) << y;
+    const std::vector<uint32_t> doubled = frame();
+    static_cast<ZxQorIntModel*>(model)->setRefreshScale(1);
+    db.modify<ZxDbViewport>(sheet->objectId(), [](auto& viewport) { viewport.setCustomScale(0.5); });
+    draw();
+    EXPECT_EQ(frame(), doubled);
 }
 
 } // namespace

@@ -211,6 +211,31 @@ TEST_P(Looks, edgesBehindFacesStayHidden) {
     EXPECT_EQ(count(kBlue), before);
 }
 
+TEST_P(Looks, objectsShowHiddenAndCommonEdgesAsTheirOwnStyleSays) {
+    ZxGiVisualStyle without(8), with(8);
+    for (ZxGiVisualStyle* style : {&without, &with})
+        style->setTrait(Style::kEdges, Style::kFacetEdges);
+    with.setTrait(Style::kEdgeDisplay, Style::kHiddenEdges | Style::kIntersections);
+    with.setTrait(Style::kHiddenEdgeColor, ZxCmColor(0, 0, 255));
+    with.setTrait(Style::kIntersectionColor, ZxCmColor(0, 255, 0));
+    auto* own = db.add(std::make_unique<ScriptedEntity<ZxDbObject>>(), {});
+    const auto ownStyle = [id = own->objectId()](auto& traits, auto&) { traits.setVisualStyle(id); };
+    add({}, trueColor(kRed), ownStyle, face(20, 20, 60, 60, 0));
+    add({}, trueColor(kRed), ownStyle, face(10, 10, 70, 70, 10));
+    add({}, trueColor(kRed), ownStyle,
+        script::shell({{30, 30, -20}, {50, 30, -20}, {50, 50, 40}, {30, 50, 40}}, {4, 0, 1, 2, 3}));
+    for (const auto& [ofView, ofObjects] : {std::pair(&without, &with), std::pair(&with, &without)}) {
+        view->setVisualStyle(*ofView);
+        own->attributes = {[&, style = ofObjects](ZxGiDrawableTraits& traits) {
+            dynamic_cast<ZxGiVisualStyleTraits&>(traits).setStyle(*style);
+        }};
+        own->changed();
+        draw();
+        EXPECT_EQ(count(kBlue) > 100, ofObjects == &with) << count(kBlue);
+        EXPECT_EQ(count(kGreen) > 15, ofObjects == &with) << count(kGreen);
+    }
+}
+
 TEST_P(Looks, edgesTakeTheWeightOfLines) {
     ZxGiVisualStyle style(8);
     style.setTrait(Style::kEdges, Style::kFacetEdges);

@@ -228,7 +228,8 @@ NurbsCurve<T>::NurbsCurve(int degree, int controlCount, const Vec3<T>* controls,
     const int n = controlCount;
     if (weighted && weights)
         mWeights.assign(weights, weights + n);
-    if (degree < 1 || n < 2 || !knots) {
+    constexpr int kMostDegree = 100; // each point takes the square of it
+    if (degree < 1 || degree > kMostDegree || n < 2 || !knots) {
         mPolygon = true;
     } else if (knotCount == n + 1 && n > degree) {
         // One period: knots and controls go on around it.
@@ -257,9 +258,8 @@ template <class T>
 Vec3<T> NurbsCurve<T>::Evaluate(T t) const {
     const auto p = static_cast<std::size_t>(mDegree);
     // The span that holds t.
-    std::size_t k = p;
-    while (k + 1 < mControls.size() && t >= mKnots[k + 1])
-        ++k;
+    const auto first = mKnots.begin() + mDegree + 1, last = mKnots.begin() + std::ptrdiff_t(mControls.size());
+    const auto k = static_cast<std::size_t>(std::upper_bound(first, last, t) - mKnots.begin()) - 1;
     double4 points[32];
     std::vector<double4> more;
     double4* d = points;
@@ -299,7 +299,8 @@ int NurbsCurve<T>::Steps(double tolerance) const {
     int steps = mDegree == 1 && mWeights.empty() ? 1 : 8;
     if (tolerance <= 0 || steps == 1)
         return steps;
-    for (; steps < 4096; steps *= 2) {
+    constexpr std::size_t kMostPoints = 1'000'000;
+    for (; steps < 4096 && static_cast<std::size_t>(steps) * mControls.size() < kMostPoints; steps *= 2) {
         double error = 0;
         const std::vector<T> places = Parameters(steps);
         for (std::size_t i = 1; i < places.size(); ++i) {
@@ -326,13 +327,17 @@ SBox3 NurbsCurve<T>::ModelBox() const {
         points.emplace_back(Evaluate(place));
         box.IncludePoint(points.back());
     }
-    // Around each turning point of a coordinate the extreme is searched for.
+    // Around each turning point of a coordinate that may lie outside the extreme is searched for.
+    const SBox3 sampled = box;
     for (std::size_t i = 1; i + 1 < points.size(); ++i)
         for (int axis = 0; axis < 3; ++axis) {
             const double before = points[i][axis] - points[i - 1][axis], after = points[i + 1][axis] - points[i][axis];
             if (before * after > 0 || (before == 0 && after == 0))
                 continue;
             const double sign = before > 0 || after < 0 ? 1 : -1;
+            const double farthest = points[i][axis] + sign * (std::abs(before) + std::abs(after));
+            if (farthest <= sampled.mMax[axis] && farthest >= sampled.mMin[axis])
+                continue;
             T from = places[i - 1], to = places[i + 1];
             for (int step = 0; step < 60; ++step) {
                 const T a = from + (to - from) / 3, b = to - (to - from) / 3;

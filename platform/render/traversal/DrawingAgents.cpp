@@ -13,6 +13,7 @@
 #include "render/fragments/LibraryClasses.h"
 #include "render/lines/StyleEngine.h"
 #include "render/lines/StyleGraph.h"
+#include "render/lines/StyleOfNodes.h"
 #include "render/lines/WideLines.h"
 #include "render/meshes/MeshMaker.h"
 #include "render/meshes/SeenPlanes.h"
@@ -217,6 +218,7 @@ public:
     bool BeginPass(ADrawContext& context, IWorld*, bool) override {
         mStyled = mUseStyle->AsBool();
         mForAll = dynamic_cast<StyleGraph*>(mStyle->AsCountedObject());
+        mOfNodes = dynamic_cast<StyleOfNodes*>(mStyle->AsCountedObject());
         mView = StyleGraph::ViewStamp(context);
         return true;
     }
@@ -239,6 +241,11 @@ public:
             node->mFlags |= EffectReady;
         }
         StyleGraph* style = !mStyled ? nullptr : mForAll ? mForAll : node->Style();
+        if (mOfNodes) {
+            style = dynamic_cast<StyleGraph*>(node->RefCountedAttachment(mOfNodes->Name));
+            if (!style)
+                return Continue;
+        }
         if (!style || !raw || raw->Count() == 0)
             Take(state, raw);
         else
@@ -283,6 +290,7 @@ private:
 
     AParameter *mUseStyle, *mStyle;
     StyleGraph* mForAll = nullptr;
+    const StyleOfNodes* mOfNodes = nullptr;
     std::uint64_t mView = 0;
     bool mStyled = true;
 };

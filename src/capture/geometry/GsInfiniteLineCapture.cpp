@@ -11,6 +11,7 @@
 #include "host/ZxGeEllipArc3d.h"
 #include "host/ZxGeMatrix3d.h"
 #include "scene/GsContainer.h"
+#include "scene/GsLinetypeNode.h"
 #include "scene/GsNode.h"
 #include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
@@ -72,7 +73,7 @@ void GsGeometryCollector::addInfiniteLine(GsPtr<GsAbstractLine> line) {
         const ZxGeMatrix3d& toModel = transforms.modelFromDevice();
         const ZxGePoint3d points[] = {toPoint(transformed(toModel, start)), toPoint(transformed(toModel, end))};
         CapturedPolyline visible{.count = 2, .points = points, .endToEnd = composite && plinegen};
-        if (showsDashes(view(), traits().lineTypeScale(), points[0].distanceTo(points[1])))
+        if (showsDashes(view(), GsLinetypeNode::scaleInForce(view()), points[0].distanceTo(points[1])))
             drawPolyline(visible);
         else
             add(line);

@@ -15,6 +15,7 @@
 #include "host/ZxGeLineSeg3d.h"
 #include "host/ZxGiLinetypeEngine.h"
 #include "scene/GsContainer.h"
+#include "scene/GsLinetypeNode.h"
 #include "scene/GsNode.h"
 #include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
@@ -212,7 +213,7 @@ bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex
             lengths.push_back(hasShapes ? middle.add(pointsOf(segment, draw()), int64_t(i) + 1) : segment.length());
         }
         const double length = std::accumulate(lengths.begin(), lengths.end(), 0.0);
-        dashes = RunningDashes(linetype, traits().lineTypeScale(), length);
+        dashes = RunningDashes(linetype, GsLinetypeNode::scaleInForce(view()), length);
     }
     const RunningDashes pattern = dashes;
     ThinDashes thinDashes(*this, normal);
@@ -248,7 +249,7 @@ bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex
             m_pending.tessellateWithLinetype();
             traits().setSelectionMarker(marker);
             const PendingLinetypePolyline::EngineScope drawing(m_pending); // its outlines aren't cut again
-            if (drawWideDashes(polyline, segment, draw(), linetype, traits().lineTypeScale()))
+            if (drawWideDashes(polyline, segment, draw(), linetype, GsLinetypeNode::scaleInForce(view())))
                 continue;
         }
         addWide(segment, marker);

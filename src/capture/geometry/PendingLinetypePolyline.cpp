@@ -9,6 +9,7 @@
 #include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxGiLinetypeEngine.h"
 #include "scene/GsContainer.h"
+#include "scene/GsLinetypeNode.h"
 #include "scene/GsNode.h"
 #include "scene/GsViewState.h"
 #include "scene/state/GsTraitsStack.h"
@@ -46,7 +47,7 @@ PendingLinetypePolyline::Settings PendingLinetypePolyline::settingsOf(ZxDbObject
     settings.hasNormal = piece.normal != nullptr;
     if (piece.normal)
         settings.normal = *piece.normal;
-    settings.scale = traits.lineTypeScale();
+    settings.scale = GsLinetypeNode::scaleInForce(m_collector.view());
     settings.styleWords[0] = traits.selectionFlags();
     settings.styleWords[1] = common.selectionMarker.value;
     settings.styleWords[2] = common.selectionMarkerExtra.value;
@@ -140,7 +141,7 @@ void PendingLinetypePolyline::drawShapes(DashedLine line, ZxDbObjectId linetype,
     constexpr bool kIsCurve = false, kRunsOn = true;
     ZxGiLinetypeEngine engine;
     engine.tessellate(kIsCurve, kIsCurve, uint32_t(line.points.size()), line.points.data(), m_collector.draw(),
-                      linetype, m_collector.traits().lineTypeScale(), &normal, kRunsOn);
+                      linetype, GsLinetypeNode::scaleInForce(m_collector.view()), &normal, kRunsOn);
     m_drawnDashes.clear();
     m_markers.clear();
     m_markerAt = 0;

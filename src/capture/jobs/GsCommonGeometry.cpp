@@ -53,6 +53,10 @@ ZxGiCommonDraw& GsCommonGeometry::draw() const noexcept {
     return m_isViewport ? static_cast<ZxGiCommonDraw&>(m_context.viewportDraw) : m_context.worldDraw;
 }
 bool GsCommonGeometry::isSkipped() const { return m_context.skipsGeometry; }
+bool GsCommonGeometry::mayBeDashed() const {
+    const ZxDbDatabase* const database = traits().lineTypeId().database();
+    return database && traits().lineTypeId() != database->continuousLinetype();
+}
 bool GsCommonGeometry::leaveToView() const {
     traits().leaveToView();
     return false;
@@ -232,6 +236,8 @@ template <typename Line>
 bool GsCommonGeometry::endlessLine(const ZxGePoint3d& p1, const ZxGePoint3d& p2) {
     if (isSkipped() || !isFinite(p1) || !isFinite(p2) || p1.isEqualTo(p2))
         return false;
+    if (mayBeDashed())
+        return leaveToView(); // shapes stand along the part that the view shows
     const GsPtr<Line> line(new Line(p1, p2, traits().drawFlags()));
     line->selectionMarker = traits().currentSelectionMarker();
     record(GsPtr<GsGeometry>(line.get()));
@@ -260,8 +266,7 @@ bool GsCommonGeometry::pline(const ZxDbPolyline& polyline, uint32_t fromIndex, u
     composite = true;
     plinegen = runsOn;
 
-    const ZxDbDatabase* const database = traits().lineTypeId().database();
-    const bool isDashed = database && traits().lineTypeId() != database->continuousLinetype();
+    const bool isDashed = mayBeDashed();
     ThinSegments thin(*this, normal, isDashed);
     WidePolylineBuilder wide(draw(), normal, polyline.isClosed() && fromIndex == 0 && end == vertices);
     bool isDot = true;

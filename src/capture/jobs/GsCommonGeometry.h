@@ -122,6 +122,7 @@ public:
 
 private:
     bool isSkipped() const;
+    bool mayBeDashed() const;
     bool leaveToView() const;
     /// What has a thickness is cut into lines first, which the view does.
     void drawCurve(GsPtr<GsGeometry> curve);

@@ -16,14 +16,19 @@ int32_t StripBuilder::findOrAddStripEdge(int32_t i, int32_t j) {
     const uint32_t hash = (uint32_t(i) + uint32_t(j)) ^ (uint32_t(i) * 8);
     int32_t* link = &m_table[hash & (m_table.size() - 1)];
     // The highest vertices come first; an edge with two triangles is followed by a further one of the same ends.
+    int32_t first = kNone;
     while (*link != kNone) {
         const Edge& edge = m_edges[*link];
         if (edge.a == i && edge.b == j) {
-            if (edge.valence < 2)
-                return *link;
-        } else if (edge.a < i || (edge.a == i && edge.b < j)) {
+            first = *link;
+            const int32_t latest = edge.latest != kNone ? edge.latest : first;
+            if (m_edges[latest].valence < 2)
+                return latest;
+            link = &m_edges[latest].next;
             break;
         }
+        if (edge.a < i || (edge.a == i && edge.b < j))
+            break;
         link = &m_edges[*link].next;
     }
     const int32_t next = *link;
@@ -31,6 +36,8 @@ int32_t StripBuilder::findOrAddStripEdge(int32_t i, int32_t j) {
     *link = added;
     m_edges.push_back({i, j});
     m_edges.back().next = next;
+    if (first != kNone)
+        m_edges[first].latest = added;
     return added;
 }
 

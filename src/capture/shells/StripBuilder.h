@@ -21,8 +21,9 @@ private:
     struct Edge {
         int32_t a, b; // a < b
         int32_t triangles[2] = {kNone, kNone};
-        int32_t next = kNone; // of the same hash
-        uint8_t valence = 0;  // triangles received so far
+        int32_t next = kNone;   // of the same hash
+        int32_t latest = kNone; // in the first record of its ends: the last one of them, when there are more
+        uint8_t valence = 0;    // triangles received so far
         bool deferred = false;
     };
     struct Triangle {

@@ -79,13 +79,9 @@ bool GsFontLinker::nextRun(HDC context, const wchar_t* text, int length, int& ru
     runLength = length;
     if (!context || !connect() || font.faceName.empty())
         return false;
-    const wchar_t* end = text + length;
-    if (const wchar_t* own = std::find_if(text, end, isPrivate); own != end) {
-        if (own == text) {
-            runLength = int(std::find_if_not(text, end, isPrivate) - text);
-            return false;
-        }
-        runLength = int(own - text);
+    if (length > 0 && isPrivate(*text)) {
+        runLength = int(std::find_if_not(text, text + length, isPrivate) - text);
+        return false;
     }
     uint32_t known = 0, needed = 0;
     int covered = 0;
@@ -93,6 +89,7 @@ bool GsFontLinker::nextRun(HDC context, const wchar_t* text, int length, int& ru
         !m_service.codePages->GetStrCodePages(text, runLength, known, needed, covered))
         return false;
     runLength = std::clamp(covered, 1, runLength); // a run without characters would never end
+    runLength = int(std::find_if(text, text + runLength, isPrivate) - text);
     if (needed == 0 || (needed & known))
         return false;
     auto fallback = m_fallbacks.find({font.faceName, needed});

@@ -14,6 +14,8 @@
 #include "render/device/TextureInstance.h"
 #include "render/fragments/FragmentGraph.h"
 #include "render/fragments/ScriptPipeRenderer.h"
+#include "render/lines/StyleOfNodes.h"
+#include "worlds/GsHiddenEdgeStyle.h"
 
 #include <array>
 #include <numbers>
@@ -209,11 +211,11 @@ bool applyOccludedEdgeStyle(AFragment& graph, const GsPaneContext& context) {
     if (!context.view)
         return false;
     const GsVisualStyleProps::MiscData& style = context.view->visualStyle().misc();
-    if (style.prop8Bit4On || style.prop14Bit64)
+    if (style.prop8Bit4On || style.prop14Bit64 || context.view->sceneStyle().current().ownHiddenEdges)
         setFragmentParameterBool(graph, GsName::showOccludedEdges, true);
-    if (ARefCounted* edges = context.view->sceneStyle().current().occludedEdgeStyle.Get(); edges && style.prop8Bit4On)
-        if (InParameter* input = graph.Input(GsName::occludedEdgeStyle))
-            input->AsCountedObject(edges);
+    static const AutoPtr<VYR::Graphics::StyleOfNodes> edges = new VYR::Graphics::StyleOfNodes(hiddenEdgeStyleName());
+    if (InParameter* input = graph.Input(GsName::occludedEdgeStyle))
+        input->AsCountedObject(edges.Get());
     return true;
 }
 

@@ -22,9 +22,13 @@ void setFrameParameters(AFragment& fragment, const GsPaneContext& context) {
                                                              : float4(color[0], color[1], color[2], color[3]));
 }
 
-bool hasStylizedEdges(const GsVisualStyleProps& style) {
+bool hasIntersections(const GsVisualStyleProps& style, const GsDrawSceneStyle& scene) {
+    return style.misc().prop8Bit8On || scene.current().ownIntersections;
+}
+
+bool hasStylizedEdges(const GsVisualStyleProps& style, const GsDrawSceneStyle& scene) {
     const GsVisualStyleProps::MiscData& data = style.misc();
-    return data.prop8Bit4On || ((data.facetEdgeStyle & 1) && data.prop14Bit64);
+    return data.prop8Bit4On || scene.current().ownHiddenEdges || ((data.facetEdgeStyle & 1) && data.prop14Bit64);
 }
 
 GsScriptFragmentWrapper::GsScriptFragmentWrapper(const UString* name, bool drawOrder, bool groundEffects)

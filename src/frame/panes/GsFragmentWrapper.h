@@ -72,4 +72,6 @@ std::unique_ptr<IGsFragmentWrapper> createPaneFragmentWrapper(GsPaneWrapperKind 
 
 /// Viewport and background colour of the frame.
 void setFrameParameters(VYR::Devices::AFragment& fragment, const GsPaneContext& context);
-bool hasStylizedEdges(const GsVisualStyleProps& style);
+/// Where faces cut through each other.
+bool hasIntersections(const GsVisualStyleProps& style, const GsDrawSceneStyle& scene);
+bool hasStylizedEdges(const GsVisualStyleProps& style, const GsDrawSceneStyle& scene);

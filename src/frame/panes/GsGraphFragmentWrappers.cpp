@@ -127,7 +127,7 @@ void GsUberGraphFragmentWrapper::buildGraph(AutoPtr<AFragment> base, bool drawOr
     state.Blur = has(kBlur) ? 1 : blurs ? GraphBuildState::kOutOfFocus : 0;
     state.Bloom = has(Ex::kEffect35);
 
-    if (hasStylizedEdges(styles.props))
+    if (hasStylizedEdges(styles.props, styles.scene))
         base = GsFragmentsLibrary::buildStylizedEdgesBranch(base.Get());
     AutoPtr<AFragment> input = base;
     if (state.AmbientOcclusionGate && state.AmbientOcclusion) {
@@ -179,7 +179,7 @@ bool GsUberGraphFragmentWrapper::setupParameters(GsPaneContext& context) {
     setFrameParameters(graph, context);
     setFragmentParameterBool(graph, GsName::backfacetransparency, true);
     // The style's values stand since the graph was built: another style builds another graph.
-    if (hasStylizedEdges(context.view->visualStyle()))
+    if (hasStylizedEdges(context.view->visualStyle(), context.view->sceneStyle()))
         GsFragmentsLibrary::applyOccludedEdgeStyle(graph, context);
     return true;
 }
@@ -236,7 +236,7 @@ AFragment* GsMixedGraphFragmentWrapper::fragment() const { return m_graph.Get();
 bool GsMixedGraphFragmentWrapper::setupParameters(GsPaneContext& context) {
     setFrameParameters(*m_graph, context);
     setFragmentParameterBool(*m_graph, GsName::backfacetransparency, true);
-    if (hasStylizedEdges(context.view->visualStyle()))
+    if (hasStylizedEdges(context.view->visualStyle(), context.view->sceneStyle()))
         GsFragmentsLibrary::applyOccludedEdgeStyle(*m_graph, context);
     return true;
 }

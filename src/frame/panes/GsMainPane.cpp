@@ -150,7 +150,8 @@ void GsMainPane::SetupParameters(ScriptInterpreter& interpreter, PaneContext& co
 
 void GsMainPane::DrawWorlds(ScriptInterpreter& interpreter, PaneContext& frame) {
     auto& context = static_cast<GsPaneContext&>(frame);
-    const bool showsEdges = context.view->visualStyle().misc().prop8Bit8On && !m_interactiveRender;
+    const bool showsEdges =
+        !m_interactiveRender && hasIntersections(context.view->visualStyle(), context.view->sceneStyle());
     if (!showsEdges) {
         m_intersectionEdges = nullptr;
         m_edgeSearch = nullptr;
@@ -255,11 +256,12 @@ void GsMainPane::setInteractiveRender(bool on) {
         discardWrapper();
 }
 
-const UString* GsMainPane::chooseGraph(const GsVisualStyleProps& props, const GsVisualStyleEx& ex) const {
+const UString* GsMainPane::chooseGraph(const GsVisualStyleProps& props, const GsVisualStyleEx& ex,
+                                       const GsDrawSceneStyle& scene) const {
     constexpr uint32_t kSketchGraph = 0x1;
     const bool transparency = frameOptions.orderIndependentTransparency, several = !m_styleIdMap.empty();
     uint32_t flags = ex.scene().effectFlags;
-    if (flags == 0 && (hasStylizedEdges(props) || m_extras != Extras()))
+    if (flags == 0 && (hasStylizedEdges(props, scene) || m_extras != Extras()))
         flags = GsVisualStyleEx::kAnyEffect; // only that graph draws them
     if (flags & kSketchGraph)
         return graphName(L"NPR", m_drawOrder, transparency);
@@ -286,7 +288,8 @@ bool GsMainPane::updateFragmentWrapper(const GsVisualStyleProps& props, const Gs
     }
     // Backgrounds may change with every move of the camera: they are values of the graph, not parts of it.
     const uint64_t newest = std::max(props.stamp(), ex.stamp());
-    const Extras extras{sceneData.ambientOcclusion, frameOptions.depthOfField, frameOptions.fxaa};
+    const Extras extras{sceneData.ambientOcclusion, frameOptions.depthOfField, frameOptions.fxaa,
+                        sceneData.ownHiddenEdges};
     if (m_interactiveRender || (wrapper() && m_wrapperStamp >= newest && !m_styleIdMapChanged && m_extras == extras))
         return false;
     m_styleIdMapChanged = false;
@@ -295,7 +298,7 @@ bool GsMainPane::updateFragmentWrapper(const GsVisualStyleProps& props, const Gs
     discardWrapper();
     const bool transparency = frameOptions.orderIndependentTransparency;
     // A device or library without the effects of a style still shows the scene.
-    for (const UString* graph : {chooseGraph(props, ex), graphName(L"StandardGraph", m_drawOrder, transparency)})
+    for (const UString* graph : {chooseGraph(props, ex, scene), graphName(L"StandardGraph", m_drawOrder, transparency)})
         if (!wrapper())
             makeWrapper(GsPaneWrapperKind::Main, graph, graphName(L"DynamicStdGraph", m_drawOrder, transparency), props,
                         ex, scene, m_groundEffects);

@@ -50,7 +50,8 @@ public:
     bool isInteractiveRender() const { return m_interactiveRender; }
 
 private:
-    const VYR::Objects::UString* chooseGraph(const GsVisualStyleProps& props, const GsVisualStyleEx& ex) const;
+    const VYR::Objects::UString* chooseGraph(const GsVisualStyleProps& props, const GsVisualStyleEx& ex,
+                                             const GsDrawSceneStyle& scene) const;
     VYR::Objects::AutoPtr<VYR::Graphics::ARenderList>
     buildIntersectionEdges(VYR::Graphics::ScriptInterpreter& interpreter, GsPaneContext& context,
                            VYR::Objects::IWorld* world);
@@ -64,7 +65,7 @@ private:
     bool m_drawsMainWorld = false;
     /// Effects of the wrapper's graph that the visual style doesn't ask for.
     struct Extras {
-        bool ambientOcclusion = false, depthOfField = false, fxaa = false;
+        bool ambientOcclusion = false, depthOfField = false, fxaa = false, hiddenEdges = false;
         bool operator==(const Extras&) const = default;
     } m_extras;
     VYR::Objects::AutoPtr<VYR::Graphics::ARenderList> m_intersectionEdges;

@@ -367,7 +367,7 @@ bool GsMainPaneFragmentWrapper::applyToPane(GsPaneContext& context) {
     }
     if (!context.interactiveRender) {
         values.flag(GsName::outputTextDepth, true);
-        values.flag(showEdges, view.visualStyle().misc().prop8Bit8On);
+        values.flag(showEdges, hasIntersections(view.visualStyle(), view.sceneStyle()));
     }
     return true;
 }

@@ -170,7 +170,7 @@ GsViewRecord::GsViewRecord(GsViewState& view) : view(&view) {
     const TraitsStateRecord& record = view.traits().top();
     ownerId = record.linetypeNode.value ? record.linetypeNode.value->objectId().value() : record.objectId.value();
     linetypeChanges = GsLinetypeNode::changes();
-    width = record.bundle.common().linetypeScale.value;
+    linetypeScale = GsLinetypeNode::scaleInForce(view);
     deviation = float(view.pixelSizeAt({0, 0, 0}));
     window = view.transforms().deviceFromModel(view.parameters());
     ZxArray<ZxGsDrawableLink> links;
@@ -245,6 +245,7 @@ void GsGeometryModifierSet::drawChildren(GsViewState& view, GsNode* node) {
     const auto serves = [&](const Entry& entry) {
         if (!entry.record.isSamePlace(record) || entry.record.ownerId != record.ownerId ||
             entry.record.linetypeChanges != record.linetypeChanges ||
+            entry.record.linetypeScale != record.linetypeScale ||
             (entry.content && entry.content->testFlags(kMadeForOneDraw) &&
              !entry.record.window.isEqualTo(record.window)))
             return false;

@@ -106,7 +106,7 @@ struct GsViewRecord {
     const GsNodeInstance* instance = nullptr; ///< of the drawn node; may be gone
     uint64_t ownerId = 0;
     uint64_t linetypeChanges = 0; ///< so far
-    double width = 0.0;
+    float linetypeScale = 1;
     const GsViewState* view = nullptr;
     float deviation = -1.0f; ///< size of a pixel; negative when the view doesn't ask for it
     ZxGeMatrix3d window;     ///< from the place to the window

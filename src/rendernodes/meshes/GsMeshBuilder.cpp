@@ -100,7 +100,7 @@ void GsMeshBuilder::appendSequence(uint32_t count) {
 AutoPtr<SimpleMesh> GsMeshBuilder::finish(bool fillMissingData) {
     if (!m_vertexBuffer || (!m_spareIndices.empty() && !m_indexBuffer))
         return nullptr;
-    if (GsMeshDump::level == GsMeshDump::kBuffers && m_primitiveType == kTriangleList) {
+    if (GsMeshDump::level == GsMeshDump::kBuffers) {
         GsMeshDump::dumpVertexBuffers(*this);
         GsMeshDump::dumpIndexBuffer(*this);
     }

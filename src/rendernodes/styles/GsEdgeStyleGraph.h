@@ -29,7 +29,7 @@ public:
     VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph> graphFor(GsAttributeContext& context);
     /// For the lines where faces cut through each other; null when they are plain.
     VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph> intersectionGraphFor(GsAttributeContext& context);
-    /// For all edges that something hides, while a view shows them; null when it doesn't.
+    /// For edges behind faces; null when the visual style in force doesn't show them.
     VYR::Objects::AutoPtr<VYR::Graphics::StyleGraph> hiddenEdgeGraphFor(GsAttributeContext& context);
 
 private:

@@ -290,7 +290,7 @@ uint32_t GsTraitsStack::changedAttributeGroups(uint32_t mask, uint64_t stamp) co
          m_view.deviceSettings().pixelLineWeightScale.stamp);
     test(kLinetype, top().linetypeNode.stamp, top().linetypeGeneration.stamp, top().closedLoop.stamp,
          common.elaborateLinetype.stamp, uncommon.linePattern.stamp);
-    test(kLinetypeScale, common.linetypeScale.stamp, uncommon.viewportScale.stamp);
+    test(kLinetypeScale, common.linetypeScale.stamp, m_view.deviceSettings().sheetScale.stamp);
     test(kSurface, common.shadowMode.stamp, uncommon.rasterizerMode.stamp);
     test(kTransform, bundle().lessCommon().transformStamp);
     if (model) {

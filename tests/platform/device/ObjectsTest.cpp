@@ -222,6 +222,20 @@ TEST(Curves, HaveExactBoxesAndSamples) {
     EXPECT_EQ(points.size(), 4u);
 }
 
+TEST(Curves, LongSplinesAreMeasuredInGoodTime) {
+    std::vector<double3> controls;
+    std::vector<double> knots{0, 0, 0};
+    for (int i = 0; i < 100'000; ++i) {
+        controls.emplace_back(i, i % 2 ? 5 : -5, 0);
+        knots.push_back(std::min(i, 99'997));
+    }
+    knots.push_back(99'997);
+    const AutoPtr<NurbsCurve<double>> spline = new NurbsCurve<double>(
+        3, int(controls.size()), controls.data(), int(knots.size()), knots.data(), false, nullptr, 1e-9);
+    const SBox3 box = spline->ModelBox();
+    ExpectBox(box, {0, -5, 0}, {99'999, 5, 0}); // its ends lie on the outermost corners
+}
+
 TEST(Solids, AreClosedAndFaceOutward) {
     const struct {
         AutoPtr<ASolid<double>> solid;

@@ -243,6 +243,23 @@ TEST(KV_Contour_Set, endsWhateverItIsGiven) {
     EXPECT_GT(sum, 20000);
 }
 
+/// All sides may lie beside each other in one direction.
+TEST(KV_Contour_Set, finestZigzagsKeepTheirArea) {
+    constexpr uint32_t kCorners = 100'000;
+    std::vector<KV_Point_D> zigzag{{100, 0, 0}, {0, 0, 0}};
+    for (uint32_t i = 2; i < kCorners; ++i)
+        zigzag.push_back({i * 100.0 / kCorners, i % 2 ? 10.0 : 90.0, 0});
+    double area = 0;
+    KV_Contour_Set(1, &kCorners, zigzag.data(), false)
+        ->triangulate(
+            [](const int*, const KV_Point_D* p, void* area) {
+                *static_cast<double*>(area) +=
+                    std::abs((p[1].x - p[0].x) * (p[2].y - p[0].y) - (p[1].y - p[0].y) * (p[2].x - p[0].x)) / 2;
+            },
+            &area);
+    EXPECT_NEAR(area, 5000, 5);
+}
+
 TEST(KV_Contour_Set, scribblesThatCrossEverywhereEndInGoodTime) {
     // Of the finest ones some parts become one.
     for (const auto& [corners, tolerance] : {std::pair(3000, 0.03), {20'000, 0.1}}) {
