@@ -79,7 +79,7 @@ void showTogether(GeometryNodeDouble& look, std::span<GsInstance* const> instanc
         const uint32_t first = segment;
         forAllLines(linesOf(*instance), [&](const GsGeometry& lines) {
             const uint32_t count = segmentCountOf(lines);
-            recorded->add(pointsOfLines(lines), count, lines.hasSingleMarker());
+            recorded->add(lines, count);
             lines.addBounds(bounds);
             if (!origin)
                 origin = meshOrigin(pointsOfLines(lines));

@@ -138,7 +138,7 @@ TEST(GeometryCapture, joinsTheStrokesOfATextToOneStrip) {
     const std::string strokes = Recording().record({[](Traits&, Geometry& g) {
         g.text({0, 0, 0}, up, {1, 0, 0}, L"The quick brown fox", -1, false, ZxGiTextStyle());
     }});
-    EXPECT_EQ(std::ranges::count(strokes, '\n'), 3) << "one strip and its transform: " << strokes;
+    EXPECT_EQ(std::ranges::count(strokes, '\n'), 1) << strokes;
 }
 
 TEST(GeometryCapture, boundsAreTight) {

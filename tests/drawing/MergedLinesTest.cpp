@@ -3,6 +3,7 @@
 #include "drawing/PickFixture.h"
 
 #include "host/ZxDbLinetypeTableRecord.h"
+#include "host/ZxGiTextStyle.h"
 #include "host/ZxQorIntGraphicsKernel.h"
 #include "host/ZxQorIntModel.h"
 #include "scene/GsNode.h"
@@ -448,6 +449,29 @@ TEST_P(MergedLines, withDashesAndWidthsKeepTheirColors) {
     EXPECT_EQ(green, red >> 8);
     EXPECT_EQ(pixel(10, 40), kBackground);
     EXPECT_NEAR(twice >> 8, 192, 3) << "another line on top";
+}
+
+TEST_P(MergedLines, holdTheStrokesOfTextsWhole) {
+    const ZxDbObjectId dashes = db.addLinetype(L"Dashes", {6, -6})->objectId();
+    auto* layer = db.addLayer(L"See-through", ZxCmEntityColor(0xC2000000 | kRed));
+    layer->values.transparency = ZxCmTransparency(0x02000080);
+    layer->values.linetype = dashes;
+    const auto write = [](auto&, auto& geometry) {
+        ZxGiTextStyle style;
+        style.setTextSize(60);
+        geometry.text({20.3, 20.3, 0}, ZxGeVector3d::kZAxis, {1, 0, 0}, L"H", -1, false, style);
+    };
+    lines = {add(layer->objectId(), upright(5)), add(layer->objectId(), write), add(layer->objectId(), upright(90))};
+    draw();
+    EXPECT_TRUE(isMerged(1));
+    EXPECT_TRUE(isMerged(2));
+    EXPECT_EQ(pixel(5, 19), kBackground) << "a gap";
+    std::set<uint32_t> seen; // neither gaps nor doubled pixels where strokes meet
+    for (int y = 24; y < 76; ++y)
+        seen.insert(pixel(20, y));
+    EXPECT_EQ(seen.size(), 1u);
+    EXPECT_NEAR(*seen.begin() >> 16, 128, 3);
+    EXPECT_EQ(entities(point(20, 60)), std::vector{lines[1]->objectId()});
 }
 
 TEST_P(MergedLines, ofOneEntityCanBePacked) {

@@ -384,6 +384,34 @@ TEST_P(Shadows, LeaveTheEdgesOfRoundThingsAsTheyAre) {
     EXPECT_EQ(different(before, frame(), 8), 0);
 }
 
+TEST_P(Shadows, HideBehindWhatThrowsThemFromWhereTheSunIs) {
+    // Whatever lies before, behind and within the bodies is seen as without shadows.
+    const auto seeThrough = [](ZxGiSubEntityTraits& traits, auto&) {
+        traits.setTransparency(ZxCmTransparency(0x02000080));
+    };
+    add({}, trueColor(0x4060E0), box({60, 20, 5}, {95, 60, 20}));
+    add({}, trueColor(0x40C040), seeThrough, box({20, 20, 20}, {50, 50, 45}));
+    add({}, trueColor(0x000000), script::line({0, 50, 35}, {100, 50, 15}), script::line({10, 10, 1}, {90, 90, 1}));
+    add({}, trueColor(0xE0E040), box({5, 60, -10}, {60, 95, 15}));
+    const ZxGeVector3d down(-0.4, 0.7, -0.9);
+    view->setView(ZxGePoint3d(50, 50, 10) - down * 100, {50, 50, 10}, {0, 0, 1}, 60, 60, ZxGsView::kParallel);
+    bool on = false;
+    Light* sun = light<ZxGiDistantLightTraits>(kDistantLight, [&](auto& light) {
+        light.setLightDirection(down);
+        ZxGiShadowParameters parameters = shadows();
+        parameters.shadowsOn = on;
+        light.setShadowParameters(parameters);
+    });
+    draw();
+    const std::vector<uint32_t> before = frame();
+    on = true;
+    sun->changed();
+    draw();
+    keep("plain", before);
+    keep("shadowed", frame());
+    EXPECT_LT(different(before, frame(), 30), 100);
+}
+
 TEST_P(Shadows, TextsThrowNoneInAnyLook) {
     light<ZxGiDistantLightTraits>(kDistantLight, [](auto& light) {
         light.setLightDirection({0.7, 0.4, -1});

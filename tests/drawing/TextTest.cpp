@@ -102,6 +102,26 @@ TEST_P(Text, liesWhereItsExtentsSayAndIsPickedThere) {
     }
 }
 
+TEST_P(Text, showsItsPlaceWhereItIsTooSmallToRead) {
+    ZxGiTextStyle style;
+    for (int i = 0; i < 16; ++i)
+        add({}, [=](auto&, auto& geometry) mutable {
+            style.setTextSize(0.4 + 0.05 * i);
+            geometry.text({10.2 + 20.1 * (i % 4), 10.2 + 20.1 * (i / 4), 0}, kUp, {1, 0, 0}, L"8204", -1, false, style);
+        });
+    draw();
+    for (int i = 0; i < 16; ++i) {
+        std::set<int> columns;
+        for (int y = 0; y < 20; ++y)
+            for (int x = 0; x < 20; ++x)
+                if (pixel(20 * (i % 4) + x, 20 * (i / 4) + y) != kBackground)
+                    columns.insert(x);
+        ASSERT_FALSE(columns.empty()) << i;
+        EXPECT_GE(*columns.begin(), 9) << i;
+        EXPECT_LE(*columns.rbegin(), 15) << i;
+    }
+}
+
 /// Text in a block that is turned, mirrored and scaled lies as its letters would if they were drawn there.
 TEST_P(Text, followsBlocksAndEdits) {
     const ZxGeMatrix3d place = ZxGeMatrix3d::translation({50, 50, 0}) * ZxGeMatrix3d::scaling(-1.5, 1.5, 1) *

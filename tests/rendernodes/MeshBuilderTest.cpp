@@ -2,7 +2,7 @@
 #include "rendernodes/meshes/GsMeshDump.h"
 #include "rendernodes/meshes/GsRecordedShapes.h"
 
-#include "drawables/primitives/KvPointSets.h"
+#include "drawables/primitives/GsPolyline.h"
 #include "render/device/Caches.h"
 #include "render/meshes/MeshReader.h"
 #include "render/meshes/SimpleMesh.h"
@@ -201,7 +201,8 @@ TEST(RecordedLines, anyPartReadsAsTheWholeDoes) {
     const auto lines = std::make_shared<GsRecordedShapes>();
     for (uint32_t set = 0; set < 3; ++set) {
         const std::vector<ZxGePoint3d> points = {{1e6 + set, 0, 0}, {1e6, 1.0 + set, 0}, {1e6, 0, 2.0 + set}};
-        lines->add(makePolylinePointSet(set + 1, points.data()), set, false); // the first is a point without lines
+        const GsPtr<GsPolyline> line(new GsPolyline(set + 1, points.data(), 0));
+        lines->add(*line, set); // the first is a point without lines
     }
     ASSERT_EQ(lines->pointCount(), 6u);
     ASSERT_EQ(lines->segmentCount(), 3u);

@@ -100,9 +100,14 @@ AutoPtr<LineBuffer> StylizedLineItem<T>::GenerateLineBuffer() {
     // Lines of several things may meet and don't go on from one to the next.
     const std::vector<SimpleMesh::Item> none, &items = simple ? simple->Items() : none;
     std::uint32_t last = ~0u, thing = 0;
+    const bool mayCoverOnce = simple && (simple->TypeWord() & kCoversOnce);
+    const auto begin = [&](std::uint32_t number) {
+        lines->Thing(number, mayCoverOnce && (items.empty() || items[number].coversOnce));
+    };
+    begin(0);
     reader.Segments(type, [&](std::uint32_t number, std::uint32_t a, std::uint32_t b) {
         for (; thing + 1 < items.size() && number >= items[thing + 1].first; last = ~0u)
-            lines->Thing(++thing);
+            begin(++thing);
         const auto differs = [&](const VertexField* field) { return numberOf(field, a) != numberOf(field, last); };
         if (last == ~0u ||
             (a != last && (!(reader.Position(a) == reader.Position(last)) || differs(pen) || differs(plane))))
@@ -217,7 +222,7 @@ AutoPtr<SimpleMesh> MakeLineMesh(AVirtualDevice* device, const LineBuffer& lines
     for (int c = 0; c <= lines.CurrentContour(); ++c) {
         if (c == 0 || lines.ThingOf(c) != lines.ThingOf(c - 1)) {
             closeItem();
-            items.push_back({segments.Count() / 2, {}, false, planeOf(c)});
+            items.push_back({segments.Count() / 2, {}, false, lines.CoversOnce(c), planeOf(c)});
         }
         const std::span<const double3> points = lines.Contour(c);
         const auto plane = static_cast<float>(items.back().plane);
@@ -252,7 +257,9 @@ AutoPtr<SimpleMesh> MakeLineMesh(AVirtualDevice* device, const LineBuffer& lines
     closeItem();
     float sides[6];
     CopyTo(sides, box);
-    AutoPtr<SimpleMesh> mesh = new SimpleMesh(kLineList, made.Get(), indices.Get(), sides);
+    const bool coversOnce = std::ranges::any_of(items, &SimpleMesh::Item::coversOnce);
+    AutoPtr<SimpleMesh> mesh =
+        new SimpleMesh(kLineList | (coversOnce ? kCoversOnce : 0), made.Get(), indices.Get(), sides);
     mesh->PlanesOfParts(lines.Planes());
     if (items.size() > 1 || lines.Planes())
         mesh->Items([items = std::move(items)] { return items; });

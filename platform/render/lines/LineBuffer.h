@@ -20,7 +20,7 @@ class LineBuffer : public ARefCounted {
     LineBuffer() = default;
     /// Opens a contour.
     void MoveTo(const double3& point) {
-        mStarts.push_back({mPoints.size(), mThing, mPen, mPlane});
+        mStarts.push_back({mPoints.size(), mThing, mPen, mPlane, mCoversOnce});
         Add(point);
     }
     void LineTo(const double3& point) {
@@ -46,8 +46,13 @@ class LineBuffer : public ARefCounted {
     }
 
     /// Number of the thing that the contours to come are a part of; those of one stand together. Where things cross
-    /// each other both are seen, where one crosses itself it is one.
-    void Thing(std::uint32_t number) { mThing = number; }
+    /// each other both are seen, where one crosses itself it is one: a wide one
+    /// always, thin lines when they cover once.
+    void Thing(std::uint32_t number, bool coversOnce) {
+        mThing = number;
+        mCoversOnce = coversOnce;
+    }
+    bool CoversOnce(int contour) const { return mStarts[static_cast<std::size_t>(contour)].coversOnce; }
     std::uint32_t ThingOf(int contour) const { return mStarts[static_cast<std::size_t>(contour)].thing; }
 
     /// Number of the pen that draws the contours to come. Without any all have the same.
@@ -66,7 +71,7 @@ class LineBuffer : public ARefCounted {
 
     /// What comes next is a part of the same thing as that contour, and has its pen, its plane and its first colour.
     void Follow(const LineBuffer& other, int contour) {
-        mThing = other.ThingOf(contour);
+        Thing(other.ThingOf(contour), other.CoversOnce(contour));
         mPlanes = other.mPlanes;
         mPlane = other.PlaneOf(contour);
         if (other.mHavePens)
@@ -79,6 +84,7 @@ private:
     struct Start {
         std::size_t point;
         std::uint32_t thing, pen, plane;
+        bool coversOnce;
     };
     void Add(const double3& point) {
         mPoints.push_back(point);
@@ -95,7 +101,7 @@ private:
     std::vector<Start> mStarts; ///< of the contours
     SimpleMesh::PartPlanes mPlanes;
     std::uint32_t mColour = 0, mThing = 0, mPen = 0, mPlane = 0;
-    bool mAreColoured = false, mHavePens = false;
+    bool mAreColoured = false, mHavePens = false, mCoversOnce = false;
 };
 
 /// Pen of a line. Strokes are replaced on a line, never changed in place.

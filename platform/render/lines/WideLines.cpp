@@ -16,6 +16,11 @@ WideLines::WideLines(const SimpleMesh& lines, LineStroke& pen, AIndexBuffer* nei
     mNeighbours = neighbours;
 }
 
+AutoPtr<SimpleMesh> WideLines::WithBuffers(AVertexBuffer* vertices, AIndexBuffer* indices, std::vector<Item> items) {
+    const AutoPtr<SimpleMesh> lines = SimpleMesh::WithBuffers(vertices, indices, std::move(items));
+    return new WideLines(*lines, *mPen);
+}
+
 AIndexBuffer* WideLines::Neighbours() {
     if (!mNeighbours)
         mNeighbours = FindNeighbours();

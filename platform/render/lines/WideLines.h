@@ -27,6 +27,8 @@ class WideLines : public SimpleMesh {
     /// With neighbours of its own.
     WideLines(const SimpleMesh& lines, LineStroke& pen, AIndexBuffer* neighbours);
 
+    AutoPtr<SimpleMesh> WithBuffers(AVertexBuffer* vertices, AIndexBuffer* indices, std::vector<Item> items) override;
+
     LineStroke& Pen() const { return *mPen; }
     /// Four vertices for each line: its two ends, between the other ends of the lines that it meets there. A free end
     /// stands twice; lines that aren't shown have none. Null when the lines can't be read. Draw thread.

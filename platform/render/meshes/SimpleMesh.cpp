@@ -58,6 +58,17 @@ std::optional<FlatPlace> SimpleMesh::FindPlane() const {
     });
 }
 
+AutoPtr<SimpleMesh> SimpleMesh::WithBuffers(AVertexBuffer* vertices, AIndexBuffer* indices, std::vector<Item> items) {
+    AutoPtr<SimpleMesh> mesh = new SimpleMesh(mType, vertices, indices, ModelBox());
+    if (const FlatPlace* plane = Plane())
+        mesh->mPlane = *plane;
+    mesh->mPartPlanes = mPartPlanes;
+    mesh->mPlaneVersion = vertices->Version();
+    if (!items.empty())
+        mesh->Items([items = std::move(items)] { return items; });
+    return mesh;
+}
+
 int SimpleMesh::ElementCount() const {
     if (mIndices)
         return static_cast<int>(mIndices->IndexCount());
@@ -104,7 +115,7 @@ void SimpleMesh::Draw(ADrawContext& context) {
     }
     AVirtualDevice* device = context.VirtualDevice();
     if (device && device->GL())
-        device->GL()->Draw(context, *this);
+        device->GL()->Draw(context, mCoarser.For(*this, context));
 }
 void SimpleMesh::DrawAgain(ADrawContext& context) { Draw(context); }
 

@@ -4,6 +4,7 @@
 
 #include "render/device/DeviceBuffers.h"
 #include "render/geometry/Matrix4.h"
+#include "render/meshes/CoarserMeshes.h"
 #include "render/meshes/FlatPlace.h"
 #include "render/objects/AAttachable.h"
 
@@ -112,6 +113,7 @@ public:
         std::uint32_t first;
         float box[6]; // minimum, maximum; the wrong way round: none of it is shown
         bool isOne;
+        bool coversOnce;         // where the mesh says that some do
         std::uint32_t plane = 0; // its number, where the parts have their own
     };
     // Made when somebody asks for them first; any thread.
@@ -124,6 +126,8 @@ public:
     bool Shows(const Item& item) const {
         return item.box[0] <= item.box[3] && (!mOnlyPlane || item.plane == *mOnlyPlane);
     }
+    // The same drawn with other lines or points. Their plane and their box are those of this one.
+    virtual AutoPtr<SimpleMesh> WithBuffers(AVertexBuffer* vertices, AIndexBuffer* indices, std::vector<Item> items);
     // A curve: picks of the inside tell of it as a whole.
     void IsOneShape(bool one) { mOneShape = one; }
     bool IsOneShape() const { return mOneShape; }
@@ -178,6 +182,7 @@ private:
     };
     static const std::vector<Item>& NoItems();
     std::shared_ptr<ItemList> mItems;
+    CoarserMeshes mCoarser;
 };
 
 // Drawn in one go.

@@ -40,6 +40,7 @@ constexpr float kBiasStep = 1.0f / 65536;
 constexpr float kEdgeOffset = 0.55f, kBodyStep = 1.0f / 64;
 constexpr int kMostBodySteps = 6;
 constexpr std::uint32_t kMostUnseen = 64; // indices
+constexpr double kPixelsToWait = 64;      // for each index: fewer are coloured at once
 
 EGLDisplay Display() {
     static const EGLDisplay display = [] {
@@ -125,6 +126,23 @@ bool IsBeforeEye(const float* box, const Matrix4<double>& toClip) {
     for (int axis = 0; axis < 3; ++axis)
         least += std::min(toClip.m[axis][2] * box[axis], toClip.m[axis][2] * box[axis + 3]);
     return least >= 0;
+}
+
+// Of the view, at most, that a box covers: minimum and maximum.
+double PixelsAround(const float* box, const Matrix4<double>& toClip, const SBox2& view) {
+    double2 low(1, 1), high(-1, -1);
+    for (int corner = 0; corner < 8; ++corner) {
+        const double4 at =
+            toClip.Transform(double4(box[corner & 1 ? 3 : 0], box[corner & 2 ? 4 : 1], box[corner & 4 ? 5 : 2], 1));
+        if (!(at.w > 0))
+            return (view.maxX - view.minX) * (view.maxY - view.minY);
+        for (int axis = 0; axis < 2; ++axis) {
+            low[axis] = std::clamp(at[axis] / at.w, -1.0, low[axis]);
+            high[axis] = std::clamp(at[axis] / at.w, high[axis], 1.0);
+        }
+    }
+    return std::max(high.x - low.x, 0.0) * std::max(high.y - low.y, 0.0) / 4 * (view.maxX - view.minX) *
+           (view.maxY - view.minY);
 }
 
 // Of closed bodies, for a view that may be seen in a mirror, as those of lights are.
@@ -213,11 +231,25 @@ struct GLDevice::State {
     GLLightWebs lightWebs;
     GLImageTiles imageTiles;
     // Of vertex inputs, by name: what is attached to them.
-    struct Attached {
-        GLuint pages[8] = {}, indices = 0;
-        std::uint32_t offsets[8] = {};
-    };
     std::unordered_map<GLuint, Attached> attached;
+    std::vector<WaitingBody> waiting;
+};
+
+// In the light of a sun with a map a pixel takes software OpenGL long. Such bodies first leave only their depths, and
+// each pixel gets its colour once, when all that may hide it is there.
+struct GLDevice::WaitingBody {
+    Program* program;
+    ADevMatrix clip, view;
+    float4 colour, depths, extra[4];
+    bool mirrored;
+    int cull;
+    float offset;
+    const VertexInput* input;
+    Attached attached;
+    std::vector<std::shared_ptr<GLSlice>> held; // what is attached
+    GLenum mode, indexType;
+    GLint baseVertex;
+    std::vector<std::pair<std::size_t, GLsizei>> parts; // first byte and number of their indices
 };
 
 struct GLDevice::Program {
@@ -328,6 +360,7 @@ bool GLDevice::Open() {
     for (int samples = 1; samples <= 8; samples *= 2)
         if (samples == 1 || samples <= most)
             mSampleCounts.push_back(samples);
+    mIsSoftware = GLShaders::IsSoftware();
     mLineThreads.Open(Display(), mContext);
     const bool good = glGetError() == GL_NO_ERROR;
     Leave(); // whoever draws takes it
@@ -353,7 +386,7 @@ GLDevice::~GLDevice() {
 bool GLDevice::Enter() {
     if (!TakeContext())
         return false;
-    mLineThreads.Finish();
+    Complete();
     return true;
 }
 
@@ -372,7 +405,7 @@ bool GLDevice::TakeContext() {
 void GLDevice::Leave() {
     if (threadContext.serial != mSerial)
         return;
-    mLineThreads.Finish();
+    Complete();
     eglMakeCurrent(Display(), EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
     threadContext.serial = 0;
 }
@@ -515,7 +548,7 @@ bool GLDevice::Upload(AVertexBuffer& buffer) {
         return false;
     const auto bytes = static_cast<std::uint32_t>(words * 4);
     if (buffer.mSlice)
-        mLineThreads.Finish(); // they may still draw what it held
+        Complete(); // what it held may still be drawn
     if (!buffer.mSlice || buffer.mSlice->mLink != mLink || buffer.mSlice->mSize != bytes)
         buffer.mSlice = Allocate(bytes, std::max(1u, buffer.VertexSize()) * 4);
     if (!buffer.mSlice)
@@ -575,7 +608,7 @@ bool GLDevice::Upload(AIndexBuffer& buffer, std::uint32_t vertexCount, std::uint
         return false;
     const std::uint32_t bytes = buffer.mCount * (buffer.mShort ? 2 : 4);
     if (buffer.mSlice)
-        mLineThreads.Finish();
+        Complete();
     if (!buffer.mSlice || buffer.mSlice->mLink != mLink || buffer.mSlice->mSize != bytes)
         buffer.mSlice = Allocate(bytes, 4);
     if (!buffer.mSlice)
@@ -743,12 +776,12 @@ void GLDevice::RenewArray(GLuint& array, GLenum storage, int size, int layers) {
     glCreateTextures(GL_TEXTURE_2D_ARRAY, 1, &array);
     glDeleteTextures(1, &old);
     glTextureStorage3D(array, 1, storage, size, size, layers);
-    ReadsSmoothly(array);
+    ReadsSmoothly(array, storage);
 }
 
-void GLDevice::ReadsSmoothly(GLuint array) {
+void GLDevice::ReadsSmoothly(GLuint array, GLenum storage) {
     for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
-        glTextureParameteri(array, filter, GL_LINEAR);
+        glTextureParameteri(array, filter, storage == GL_R32UI ? GL_NEAREST : GL_LINEAR);
     for (const GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
         glTextureParameteri(array, side, GL_CLAMP_TO_EDGE);
 }
@@ -1040,6 +1073,89 @@ GLDevice::Program* GLDevice::FindProgram(std::uint64_t key) {
     return program.get();
 }
 
+void GLDevice::PlaceSides(bool mirrored, int cull, float offset) {
+    State& state = *mState;
+    if (state.mirrored != mirrored)
+        glFrontFace((state.mirrored = mirrored) ? GL_CCW : GL_CW);
+    if (state.cull != cull) {
+        if ((cull == kCullFront || cull == kCullBack) != (state.cull == kCullFront || state.cull == kCullBack))
+            Switch(GL_CULL_FACE, cull == kCullFront || cull == kCullBack);
+        glCullFace(cull == kCullFront ? GL_FRONT : GL_BACK);
+        state.cull = cull;
+    }
+    if (state.offset != offset) {
+        if ((state.offset != 0) != (offset != 0))
+            Switch(GL_POLYGON_OFFSET_FILL, offset != 0);
+        glPolygonOffset(state.offset = offset, 0);
+    }
+}
+
+void GLDevice::Attach(const VertexInput& input, const Attached& wanted) {
+    if (mState->input != input.name)
+        glBindVertexArray(mState->input = input.name);
+    Attached& attached = mState->attached[input.name];
+    for (int i = 0; i < input.streams; ++i) {
+        if (attached.pages[i] == wanted.pages[i] && attached.offsets[i] == wanted.offsets[i])
+            continue;
+        attached.pages[i] = wanted.pages[i];
+        attached.offsets[i] = wanted.offsets[i];
+        glVertexArrayVertexBuffer(input.name, static_cast<GLuint>(i), wanted.pages[i], wanted.offsets[i],
+                                  static_cast<GLsizei>(input.strides[i]));
+    }
+    if (wanted.indices && attached.indices != wanted.indices)
+        glVertexArrayElementBuffer(input.name, attached.indices = wanted.indices);
+}
+
+bool GLDevice::IsOpaque(const AVirtualDevice& device, bool parallel) const {
+    const ADepthStencilState& depth = device.CurrentDepthStencil();
+    const RasterizerDesc& raster = device.CurrentRasterizer().Desc;
+    const ABlendState& blend = device.CurrentBlend();
+    if (!mColour || mCounts || mFarSidesFirst || !depth.DepthWrite || CompareFunction(depth.Compare) != GL_LEQUAL ||
+        raster.Fill == 2 || blend.Enable || !blend.WriteColor)
+        return false;
+    // Those that wait are coloured with what is set now.
+    const State& state = *mState;
+    SBox2 box;
+    const bool scissor = device.Scissor(box);
+    return state.waiting.empty() ||
+           (state.clamp == (parallel || !raster.DepthClip) && state.scissor == scissor &&
+            (!scissor || std::equal(state.scissorBox, state.scissorBox + 4,
+                                    std::array{box.minX, box.minY, box.maxX, box.maxY}.begin(),
+                                    [](int edge, float other) { return edge == static_cast<int>(other); })));
+}
+
+void GLDevice::ColourWaiting() {
+    State& state = *mState;
+    if (state.waiting.empty())
+        return;
+    mLineThreads.Finish();
+    if (!state.colour)
+        glColorMask(true, true, true, state.colour = true);
+    if (state.restart)
+        Switch(GL_PRIMITIVE_RESTART_FIXED_INDEX, state.restart = false);
+    for (const WaitingBody& body : state.waiting) {
+        if (state.program != body.program->name)
+            glUseProgram(state.program = body.program->name);
+        body.program->Set(GLShaders::kClip, body.clip);
+        body.program->Set(GLShaders::kView, body.view);
+        body.program->Set(GLShaders::kColour, body.colour);
+        body.program->Set(GLShaders::kDepth, body.depths);
+        for (int i = 0; i < 4; ++i)
+            body.program->Set(GLShaders::kExtra + i, body.extra[i]);
+        Attach(*body.input, body.attached);
+        PlaceSides(body.mirrored, body.cull, body.offset);
+        for (const auto& [start, count] : body.parts)
+            glDrawElementsBaseVertex(body.mode, count, body.indexType, reinterpret_cast<const void*>(start),
+                                     body.baseVertex);
+    }
+    state.waiting.clear();
+}
+
+void GLDevice::Complete() {
+    ColourWaiting();
+    mLineThreads.Finish();
+}
+
 void GLDevice::ApplyStates(AVirtualDevice& device, float offset, bool parallel, int unseen) {
     State& state = *mState;
     const ADepthStencilState& depth = device.CurrentDepthStencil();
@@ -1052,22 +1168,12 @@ void GLDevice::ApplyStates(AVirtualDevice& device, float offset, bool parallel, 
 
     const RasterizerDesc& raster = device.CurrentRasterizer().Desc;
     const int cull = raster.Cull == kCullNone && raster.Fill != 2 ? unseen : static_cast<int>(raster.Cull);
-    if (state.cull != cull) {
-        if ((cull == kCullFront || cull == kCullBack) != (state.cull == kCullFront || state.cull == kCullBack))
-            Switch(GL_CULL_FACE, cull == kCullFront || cull == kCullBack);
-        glCullFace(cull == kCullFront ? GL_FRONT : GL_BACK);
-        state.cull = cull;
-    }
+    PlaceSides(state.mirrored, cull, offset);
     if (state.wire != (raster.Fill == 2))
         glPolygonMode(GL_FRONT_AND_BACK, (state.wire = raster.Fill == 2) ? GL_LINE : GL_FILL);
     // A parallel view has no front and no back: the range of its depths only serves what has a box.
     if (const bool clamp = parallel || !raster.DepthClip; state.clamp != clamp)
         Switch(GL_DEPTH_CLAMP, state.clamp = clamp);
-    if (state.offset != offset) {
-        if ((state.offset != 0) != (offset != 0))
-            Switch(GL_POLYGON_OFFSET_FILL, offset != 0);
-        glPolygonOffset(state.offset = offset, 0);
-    }
 
     SBox2 box;
     const bool scissor = device.Scissor(box);
@@ -1185,6 +1291,15 @@ void GLDevice::BindTiles(GLShaders::Values& values, ADrawContext& context) {
     }
 }
 
+void GLDevice::Compute(GLuint program, GLuint texture, int columns, int rows) {
+    BindTexture(0, texture);
+    if (mState->program != program)
+        glUseProgram(mState->program = program);
+    glDispatchCompute(static_cast<GLuint>(columns), static_cast<GLuint>(rows), 1);
+    glMemoryBarrier(GL_TEXTURE_FETCH_BARRIER_BIT);
+    BindTexture(0, GLuint(0));
+}
+
 std::uint32_t GLDevice::BindLights(ADrawContext& context, const SimpleMesh& mesh) {
     State& state = *mState;
     GraphicScheme* scheme = context.Scheme();
@@ -1209,6 +1324,7 @@ std::uint32_t GLDevice::BindLights(ADrawContext& context, const SimpleMesh& mesh
     }
     if (isSame && state.lightView == view && state.lit == lit)
         return state.lighting;
+    ColourWaiting();
     state.scheme = scheme;
     state.lightCount = count;
     state.lightChange = change;
@@ -1467,26 +1583,6 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
     if (!(input.fields & 1))
         return;
     State& state = *mState;
-    if (state.input != input.name)
-        glBindVertexArray(state.input = input.name);
-    State::Attached& attached = state.attached[input.name];
-    GLint baseVertex = 0;
-    for (int i = 0; i < streams; ++i) {
-        const GLSlice& slice = *vertices->SubBuffer(i)->mSlice;
-        std::uint32_t offset = slice.mOffset;
-        if (streams == 1) { // buffers of one page then need no new binding
-            baseVertex = static_cast<GLint>(offset / input.strides[0]);
-            offset = 0;
-        }
-        if (attached.pages[i] == slice.mPage && attached.offsets[i] == offset)
-            continue;
-        attached.pages[i] = slice.mPage;
-        attached.offsets[i] = offset;
-        glVertexArrayVertexBuffer(input.name, static_cast<GLuint>(i), slice.mPage, offset,
-                                  static_cast<GLsizei>(input.strides[i]));
-    }
-    if (indices && attached.indices != indices->mSlice->mPage)
-        glVertexArrayElementBuffer(input.name, attached.indices = indices->mSlice->mPage);
 
     // Look.
     double4 planes[8];
@@ -1543,11 +1639,33 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
     const std::uint64_t programKey =
         GLShaders::Key(*mEffect, values.flags, input.fields, planeCount, isInPlane, lighting) |
         (wide ? GLShaders::PenKey(wide->Pen()) : 0) | (areByParts ? GLShaders::kByParts : 0);
-    Program& program = *FindProgram(programKey);
-    if (!program.name)
+    const bool isSmooth = values.smooth && !faces;
+    const bool isOpaque = !isOnce && !isSmooth && hidesOthers && !context.IsCoat() && IsOpaque(*device, parallel) &&
+                          !(values.flags & GLShaders::kAnyPicture) && !planeCount;
+    if (!isOpaque)
+        ColourWaiting();
+    const bool waits = isOpaque && isBody && !mesh.HasItems() && indices && mIsSoftware &&
+                       (lighting & GLShaders::kAnyMaps) && !indices->mCleanFor && mesh.ModelBox() &&
+                       PixelsAround(mesh.ModelBox(), toClip, view) > kPixelsToWait * indices->IndexCount();
+    Program* const look = FindProgram(programKey);
+    Program& program = waits ? *FindProgram(GLShaders::DepthKey()) : *look;
+    if (!look->name || !program.name)
         return;
     if (state.program != program.name)
         glUseProgram(state.program = program.name);
+    // Buffers of one page need no new binding.
+    const bool isOnePage = streams == 1;
+    Attached attached;
+    for (int i = 0; i < streams; ++i) {
+        const GLSlice& slice = *vertices->SubBuffer(i)->mSlice;
+        attached.pages[i] = slice.mPage;
+        attached.offsets[i] = isOnePage ? 0 : slice.mOffset;
+    }
+    if (indices)
+        attached.indices = indices->mSlice->mPage;
+    const GLint baseVertex =
+        isOnePage ? static_cast<GLint>(vertices->SubBuffer(0)->mSlice->mOffset / input.strides[0]) : 0;
+    Attach(input, attached);
     if (areByParts)
         glUniform4fv(GLShaders::kPartPlanes, static_cast<GLsizei>(mPartPlanes.size()), &mPartPlanes[0].x);
     else if (isInPlane)
@@ -1616,10 +1734,9 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
                              (parallel || IsBeforeEye(mesh.ModelBox(), toClip));
     DrawOnce(isOnce);
     ApplyStates(*device, offset, parallel, hidesInside ? InnerSide(mesh.ClosedSkin(), context, parallel) : +kCullNone);
-    const bool smooth = values.smooth && !faces;
-    if (state.smooth != smooth)
-        Switch(GL_LINE_SMOOTH, state.smooth = smooth);
-    if (smooth && !state.blend) { // their edges need it
+    if (state.smooth != isSmooth)
+        Switch(GL_LINE_SMOOTH, state.smooth = isSmooth);
+    if (isSmooth && !state.blend) { // their edges need it
         constexpr GLenum factors[4] = {GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA};
         Switch(GL_BLEND, state.blend = true);
         std::copy(factors, factors + 4, state.blendFactors);
@@ -1638,6 +1755,29 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
                              isPicture(mDepth.Get());
     const auto partPlanes =
         isPlainLine && areByParts ? std::make_shared<const std::vector<float4>>(mPartPlanes) : nullptr;
+    if (waits) {
+        glColorMask(false, false, false, state.colour = false);
+        state.waiting.push_back({look,
+                                 clip,
+                                 ADevMatrix(world * context.ExactViewMatrix()),
+                                 values.colour,
+                                 depths,
+                                 {},
+                                 state.mirrored,
+                                 state.cull,
+                                 offset,
+                                 &input,
+                                 attached,
+                                 {indices->mSlice},
+                                 mode,
+                                 GL_UNSIGNED_INT,
+                                 baseVertex,
+                                 {}});
+        WaitingBody& body = state.waiting.back();
+        std::copy(values.extra, values.extra + 4, body.extra);
+        for (int i = 0; i < streams; ++i)
+            body.held.push_back(vertices->SubBuffer(i)->mSlice);
+    }
     const auto drawPart = [&](std::uint32_t first, std::uint32_t count) {
         if (!indices)
             return glDrawArrays(mode, baseVertex + static_cast<GLint>(first), static_cast<GLsizei>(count));
@@ -1657,6 +1797,10 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
             if (mLineThreads.Take(lines))
                 return;
         }
+        if (waits) {
+            state.waiting.back().indexType = type;
+            state.waiting.back().parts.emplace_back(start, static_cast<GLsizei>(count));
+        }
         glDrawElementsBaseVertex(mode, static_cast<GLsizei>(count), type, reinterpret_cast<const void*>(start),
                                  baseVertex);
     };
@@ -1673,7 +1817,7 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
                 const std::uint32_t first = items[i].first * 2;
                 if (!mesh.Shows(items[i]))
                     continue;
-                DrawOnce(true);
+                DrawOnce(wide || isBand || items[i].coversOnce);
                 drawPart(first, (i + 1 < items.size() ? items[i + 1].first * 2 : end) - first);
             }
         } else if (!SeenItems(mesh, toClip, *device)) {

@@ -94,8 +94,10 @@ public:
     // Puts an empty array of square pictures in the old one's place. Its name differs, by which the device knows what
     // is bound.
     static void RenewArray(GLuint& array, GLenum storage, int size, int layers);
-    // Between its pixels, and no further than its borders.
-    static void ReadsSmoothly(GLuint array);
+    // Between its pixels unless they hold whole numbers, and no further than its borders.
+    static void ReadsSmoothly(GLuint array, GLenum storage = 0);
+    // So many groups of a compute program that reads the texture.
+    void Compute(GLuint program, GLuint texture, int columns, int rows);
     // Into a layer of another one, from its upper left corner.
     bool UploadTo(GLuint array, int layer, const ASimpleTexture& texture);
 
@@ -141,6 +143,13 @@ private:
         std::uint32_t strides[8];
     };
 
+    // To a vertex input.
+    struct Attached {
+        GLuint pages[8] = {}, indices = 0;
+        std::uint32_t offsets[8] = {};
+    };
+    struct WaitingBody;
+
     GLDevice() = default;
     bool Open();
     bool TakeContext();
@@ -153,6 +162,14 @@ private:
     bool Upload(AIndexBuffer& buffer, std::uint32_t vertexCount, std::uint32_t group);
     const VertexInput* Input(AVertexBuffer& buffer);
     Program* FindProgram(std::uint64_t key);
+    void Attach(const VertexInput& input, const Attached& wanted);
+    // Which sides are seen, and how far behind their place in slopes.
+    void PlaceSides(bool mirrored, int cull, float offset);
+    // Whether the device's states are such that, whatever comes first, the nearest thing is seen.
+    bool IsOpaque(const AVirtualDevice& device, bool parallel) const;
+    void ColourWaiting();
+    // Draws all that was put off.
+    void Complete();
     // The offset is in slopes of the faces drawn. Sides that nobody sees are left out: kCullNone for none.
     void ApplyStates(AVirtualDevice& device, float offset, bool parallel, int unseen);
     void BindTexture(int unit, TextureInstance* texture);
@@ -213,7 +230,8 @@ private:
     GLuint mSamplers[5][5][2] = {};
     AutoPtr<ATarget> mColour, mDepth;
     bool mPrepared = false;
-    bool mCounts = false;       // a query is open
+    bool mCounts = false; // a query is open
+    bool mIsSoftware = false;
     std::vector<Spare> mSpares; // the newest last
     StockEffect* mEffect = nullptr;
     EffectInstance* mInstance = nullptr;

@@ -482,7 +482,7 @@ float WebShare(float layer, vec3 way) {
 }
 #endif
 #ifdef SHADOWED
-layout(binding = 1) uniform sampler2DArray uShadowDepths;
+layout(binding = 1) uniform usampler2DArray uShadowDepths; // in pairs, see GLShadowMaps
 layout(binding = 2) uniform sampler2DArray uShadowMoments;
 layout(binding = 3) uniform sampler2DArray uShadowCurves;
 
@@ -493,7 +493,8 @@ vec3 Cell(vec4 map, float face, float whole) {
 }
 float DepthAt(vec4 map, vec3 at) {
     vec3 cell = Cell(map, at.z, textureSize(uShadowDepths, 0).x);
-    return texelFetch(uShadowDepths, ivec3(cell.xy + clamp(at.xy * map.w, vec2(0.0), vec2(map.w - 1.0)), cell.z), 0).r;
+    ivec3 pixel = ivec3(cell.xy + clamp(at.xy * map.w, vec2(0.0), vec2(map.w - 1.0)), cell.z);
+    return float(texelFetch(uShadowDepths, pixel, 0).r & 65535u) / 65535.0;
 }
 vec4 MomentsAt(vec3 pixel, bool isCurved) {
     return isCurved ? textureLod(uShadowCurves, vec3(pixel.xy / textureSize(uShadowCurves, 0).x, pixel.z), 0.0)
@@ -593,11 +594,12 @@ float FlatReach(int number, vec3 normal, bool isSoft) {
         // An area of three by three pixels, wherever it lies among them.
         vec2 corner = clamp(at - 1.5, 0.0, map.w - 4.0), part = fract(corner);
         vec3 first = vec3((map.xy + floor(corner) + 1.0) / textureSize(uShadowDepths, 0).x, map.z);
-        // Each holds four: w and z of its upper row, x and y of the lower one.
-        vec4 a = step(depth, textureGather(uShadowDepths, first));
-        vec4 b = step(depth, textureGatherOffset(uShadowDepths, first, ivec2(2, 0)));
-        vec4 c = step(depth, textureGatherOffset(uShadowDepths, first, ivec2(0, 2)));
-        vec4 d = step(depth, textureGatherOffset(uShadowDepths, first, ivec2(2, 2)));
+        // Each holds two by two words: w and z of the upper row, x and y of the lower one. The next two rows lie above
+        // the first 16 bits.
+        uvec4 left = textureGather(uShadowDepths, first), right = textureGatherOffset(uShadowDepths, first, ivec2(2, 0));
+        uvec4 own = uvec4(uint(max(depth, 0.0) * 65535.0) << 16);
+        vec4 a = vec4(greaterThanEqual(left << 16, own)), b = vec4(greaterThanEqual(right << 16, own));
+        vec4 c = vec4(greaterThanEqual(left, own)), d = vec4(greaterThanEqual(right, own));
         vec4 rows = vec4(a.wx, c.wx) * (1.0 - part.x) + vec4(a.zy, c.zy) + vec4(b.wx, d.wx) + vec4(b.zy, d.zy) * part.x;
         lit = (rows.x * (1.0 - part.y) + rows.y + rows.z + rows.w * part.y) / 9.0;
     }
@@ -1182,6 +1184,8 @@ std::uint64_t GLShaders::Key(const StockEffect& effect, std::uint32_t flags, std
            static_cast<std::uint64_t>(effect.LookKind()) << 32 | static_cast<std::uint64_t>(planes) << 28 |
            (fields & 0xFFF) << 16 | flags;
 }
+
+std::uint64_t GLShaders::DepthKey() { return static_cast<std::uint64_t>(Kind::White) << 32; }
 
 bool GLShaders::IsInPlane(std::uint64_t key) { return (key & kInPlane) != 0; }
 

@@ -115,6 +115,8 @@ public:
     // Fields: bit n for vertex attribute n.
     static std::uint64_t Key(const StockEffect& effect, std::uint32_t flags, std::uint32_t fields, int planes,
                              bool isInPlane, std::uint32_t lighting);
+    // Of a program for bodies of which only the depths are wanted.
+    static std::uint64_t DepthKey();
     static bool IsInPlane(std::uint64_t key);
     // To be added to the key of lines that lie in several planes.
     static constexpr std::uint64_t kByParts = 1ull << 63;

@@ -1,6 +1,7 @@
 #include "render/opengl/GLShadowMaps.h"
 
 #include "render/device/Sys.h"
+#include "render/effects/Lights.h"
 #include "render/opengl/GLDevice.h"
 #include "render/opengl/GLFormats.h"
 
@@ -8,6 +9,33 @@
 #include <bit>
 
 namespace VYR::Devices {
+
+namespace {
+
+const char* const kPairText = R"(#version 450 core
+layout(local_size_x = 8, local_size_y = 8) in;
+layout(binding = 0) uniform sampler2DArray uDepths;
+layout(binding = 0, r32ui) uniform writeonly uimage2DArray uPairs;
+layout(location = 0) uniform ivec3 uCorner;
+
+void main() {
+    ivec2 pixel = 2 * ivec2(gl_GlobalInvocationID.xy), size = textureSize(uDepths, 0).xy;
+    if (any(greaterThanEqual(pixel, size)))
+        return;
+    vec3 middle = vec3(vec2(pixel + 1) / size, 0.0);
+    vec4 own = textureGather(uDepths, middle), below = textureGatherOffset(uDepths, middle, ivec2(0, 2));
+    uvec4 pairs = uvec4(clamp(own, 0.0, 1.0) * 65535.0 + 0.5) | uvec4(clamp(below, 0.0, 1.0) * 65535.0 + 0.5) << 16;
+    ivec3 place = uCorner + ivec3(pixel, 0);
+    imageStore(uPairs, place, pairs.wwww);
+    imageStore(uPairs, place + ivec3(1, 0, 0), pairs.zzzz);
+    imageStore(uPairs, place + ivec3(0, 1, 0), pairs.xxxx);
+    imageStore(uPairs, place + ivec3(1, 1, 0), pairs.yyyy);
+}
+)";
+
+bool HoldsDepths(const TextureInstance* map) { return map->TheTexture()->Format() == ShadowHelper::kDepthFormat; }
+
+} // namespace
 
 int GLShadowMaps::Entry::Cell() const {
     return static_cast<int>(std::bit_ceil(static_cast<unsigned>(map->TheTexture()->Width())));
@@ -40,10 +68,29 @@ bool GLShadowMaps::Arrange(GLenum storage) {
     return glGetError() == GL_NO_ERROR;
 }
 
-void GLShadowMaps::Copy(GLDevice& device, const Entry& entry) const {
+void GLShadowMaps::Pair(GLDevice& device, GLuint source, int face, const Entry& entry) {
+    if (!mPairing)
+        mPairing = glCreateShaderProgramv(GL_COMPUTE_SHADER, 1, &kPairText);
+    GLuint picture = 0;
+    glGenTextures(1, &picture);
+    glTextureView(picture, GL_TEXTURE_2D_ARRAY, source, GL_R32F, 0, 1, static_cast<GLuint>(face), 1);
+    GLDevice::ReadsSmoothly(picture);
+    const auto [x, y, layer] = entry.place.Corner(face);
+    glProgramUniform3i(mPairing, 0, x, y, layer);
+    glBindImageTexture(0, mTexture, 0, GL_TRUE, 0, GL_WRITE_ONLY, GL_R32UI);
+    const ASimpleTexture& map = *entry.map->TheTexture();
+    device.Compute(mPairing, picture, (map.Width() + 15) / 16, (map.Height() + 15) / 16);
+    glDeleteTextures(1, &picture);
+}
+
+void GLShadowMaps::Copy(GLDevice& device, const Entry& entry) {
     ASimpleTexture& source = *entry.map->TheTexture();
     const GLTexture* texture = device.Upload(source);
     for (int face = 0; texture && face < entry.Faces(); ++face) {
+        if (HoldsDepths(entry.map.Get())) {
+            Pair(device, texture->mName, face, entry);
+            continue;
+        }
         const auto [x, y, layer] = entry.place.Corner(face);
         glCopyImageSubData(texture->mName, entry.Faces() == 6 ? GL_TEXTURE_CUBE_MAP : GL_TEXTURE_2D, 0, 0, 0, face,
                            mTexture, GL_TEXTURE_2D_ARRAY, 0, x, y, layer, source.Width(), source.Height(), 1);
@@ -52,7 +99,7 @@ void GLShadowMaps::Copy(GLDevice& device, const Entry& entry) const {
 
 bool GLShadowMaps::TakeAlone(GLDevice& device, TextureInstance* map) {
     ASimpleTexture& source = *map->TheTexture();
-    const GLTexture* texture = source.Kind() == kTexture2D ? device.Upload(source) : nullptr;
+    const GLTexture* texture = source.Kind() == kTexture2D && !HoldsDepths(map) ? device.Upload(source) : nullptr;
     if (!texture)
         return false;
     if (mAlone.map.Get() == map)
@@ -99,7 +146,8 @@ void GLShadowMaps::Take(GLDevice& device, const std::vector<TextureInstance*>& m
     }
     if (fits)
         return;
-    if (Arrange(FindFormat(maps.front()->TheTexture()->Format()).storage)) {
+    const GLenum storage = FindFormat(maps.front()->TheTexture()->Format()).storage;
+    if (Arrange(HoldsDepths(maps.front()) ? GL_R32UI : storage)) {
         for (const Entry& entry : mEntries)
             Copy(device, entry);
         return;

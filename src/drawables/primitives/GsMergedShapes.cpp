@@ -27,6 +27,9 @@ GsMergedShapes::GsMergedShapes(std::vector<Part> parts)
     : GsGeometry(parts.front().lines->drawFlags), m_parts(std::move(parts)) {
     const GsGeometry& first = *m_parts.front().lines;
     primitiveFlags = first.primitiveFlags | (doDashesRunOn(first) ? +kContinuousLinetype : 0u);
+    const auto dashesOf = [](const GsGeometry& lines) {
+        return std::pair(doDashesRunOn(lines), lines.primitiveFlags & kOutline);
+    };
     selectionFlags = first.selectionFlags;
     selectionWordB = first.selectionWordB;
     selectionWordC = first.selectionWordC;
@@ -34,7 +37,9 @@ GsMergedShapes::GsMergedShapes(std::vector<Part> parts)
     std::unordered_map<const GsAttributeContainer*, uint32_t> known;
     const GsAttributeContainer* last = nullptr;
     for (Part& part : m_parts) {
-        m_someRunOn = m_someRunOn || doDashesRunOn(*part.lines) != doDashesRunOn(first);
+        m_doDashesDiffer = m_doDashesDiffer || dashesOf(*part.lines) != dashesOf(first);
+        if (!(part.lines->primitiveFlags & kOutline))
+            primitiveFlags &= ~uint32_t(kOutline); // it has dashes
         // Neighbours mostly say the same.
         GsAttributeContainer* const attributes = part.entity->worldResults();
         if (m_attributes.empty() || attributes != last) {
@@ -112,7 +117,7 @@ void GsMergedShapes::findPens() {
         if (!look.isShown || kind() != GsShapeKind::kLines)
             continue;
         GsLinePen pen = look.pen;
-        if (primitiveFlags & kOutline) // such lines have no gaps
+        if (part.lines->primitiveFlags & kOutline) // such lines have no gaps
             pen = {.width = pen.width, .weight = pen.weight};
         else if (pen.linetype && doDashesRunOn(*part.lines))
             pen.runsOn = true;
@@ -121,7 +126,9 @@ void GsMergedShapes::findPens() {
         if (known == m_pens.end())
             m_pens.push_back(pen);
     }
-    if (m_pens.size() == 1 && !(m_someRunOn && m_pens[0].linetype)) // else the first one's lines may be unlike these
+    // What is said of the first one's lines may not be true of these.
+    const auto isDashed = [](const Look& look) { return look.pen.linetype != nullptr; };
+    if (m_pens.size() == 1 && !(m_doDashesDiffer && std::ranges::any_of(m_looks, isDashed)))
         m_pens.clear();
 }
 
@@ -178,12 +185,12 @@ GsShapeKind shapeKindOf(const GsGeometry& geometry) {
 
 const KV_Segment_Set& pointsOfLines(const GsGeometry& lines) {
     const uint32_t type = lines.drawableType();
-    return type == GsDrawableType::Polyline      ? static_cast<const GsPolyline&>(lines).points()
-           : type == GsDrawableType::Tristrip    ? static_cast<const GsTristrip&>(lines).segmentSet()
-           : type == GsDrawableType::Box         ? static_cast<const GsBox&>(lines).points()
-           : type == GsDrawableType::Circle      ? static_cast<const GsCircle&>(lines).points()
-           : type == GsDrawableType::CircularArc ? static_cast<const GsCircularArc&>(lines).points()
-                                                 : static_cast<const GsLinestrip&>(lines).points();
+    return lines.isKindOf(GsDrawableType::Polyline) ? static_cast<const GsPolyline&>(lines).points()
+           : type == GsDrawableType::Tristrip       ? static_cast<const GsTristrip&>(lines).segmentSet()
+           : type == GsDrawableType::Box            ? static_cast<const GsBox&>(lines).points()
+           : type == GsDrawableType::Circle         ? static_cast<const GsCircle&>(lines).points()
+           : type == GsDrawableType::CircularArc    ? static_cast<const GsCircularArc&>(lines).points()
+                                                    : static_cast<const GsLinestrip&>(lines).points();
 }
 
 VYR::Objects::Curve<double>* curveOf(const GsGeometry& lines) {
@@ -318,7 +325,7 @@ bool hasOwnDashes(GsViewState& view) {
 }
 
 bool fitTogether(const GsGeometry& first, const GsGeometry& next, const GsBounds& box) {
-    constexpr uint32_t kOfDashes = GsGeometry::kContinuousLinetype | GsGeometry::kEndToEnd;
+    constexpr uint32_t kOfDashes = GsGeometry::kContinuousLinetype | GsGeometry::kEndToEnd | GsGeometry::kOutline;
     const auto marks = [](const GsGeometry& g) {
         return std::tuple(g.selectionFlags, g.selectionWordB, g.selectionWordC, g.primitiveFlags & ~kOfDashes,
                           g.drawFlags);

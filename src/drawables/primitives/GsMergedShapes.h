@@ -62,7 +62,7 @@ public:
     const Part* partOf(const GsNode& entity) const;
     /// What the entities say about themselves, each once.
     const std::vector<GsPtr<GsAttributeContainer>>& attributes() const noexcept { return m_attributes; }
-    bool haveManyLooks() const noexcept { return m_attributes.size() > 1 || m_someRunOn; }
+    bool haveManyLooks() const noexcept { return m_attributes.size() > 1 || m_doDashesDiffer; }
     /// For the next draw: one for each of the attributes. Places that look different have meshes of their own.
     void setLooks(std::vector<Look> looks);
     Look lookOf(const Part& part) const { return m_looks.empty() ? Look() : m_looks[part.attributes]; }
@@ -104,7 +104,7 @@ private:
     size_t m_nextToLeave = 0; ///< the part behind the last one that has left
     GsPtr<GsNode> m_parent;
     bool m_isBroken = false;
-    bool m_someRunOn = false;                                 ///< their dashes, and those of others don't
+    bool m_doDashesDiffer = false;                            ///< those of some run on, or have no gaps
     std::shared_ptr<std::vector<GsMergedShapes*>> m_together; ///< null when it stands by itself
     GsResourceCache<VYR::Devices::IRenderGeom> m_renderGeometry;
 };

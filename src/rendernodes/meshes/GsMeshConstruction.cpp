@@ -287,9 +287,9 @@ AutoPtr<SimpleMesh> newLineMesh(DevCacheManager& caches, const std::shared_ptr<c
         caches.Buffers()->Acquire(lines->segmentCount() * lines->Corners(), points <= 0x10000, lines);
     if (!vertices || !indices)
         return nullptr;
-    const uint32_t type = lines->kind() == GsRecordedShapes::kFaces     ? +kTriangleList
-                          : lines->kind() == GsRecordedShapes::kFigures ? kLineList | VYR::Graphics::kCoversOnce
-                                                                        : +kLineList;
+    const uint32_t type = lines->kind() == GsRecordedShapes::kFaces ? +kTriangleList
+                          : lines->haveFigures()                    ? kLineList | VYR::Graphics::kCoversOnce
+                                                                    : +kLineList;
     AutoPtr<SimpleMesh> mesh = new SimpleMesh(type, vertices.Get(), indices.Get(), box.data());
     mesh->PlanesOfParts(lines->planes());
     return mesh;
@@ -298,13 +298,14 @@ AutoPtr<SimpleMesh> newLineMesh(DevCacheManager& caches, const std::shared_ptr<c
 } // namespace
 
 /// Points that are kept anyway aren't copied.
-static AutoPtr<IRenderGeom> buildLineMesh(const KV_Segment_Set& points, bool areKept, GsRecordedShapes::Kind kind) {
+static AutoPtr<IRenderGeom> buildLineMesh(const GsGeometry& lines, bool areKept) {
+    const KV_Segment_Set& points = pointsOfLines(lines);
     DevCacheManager* const cacheManager = caches();
     if (!cacheManager || !points || points->connectivity().empty())
         return nullptr;
     if (areKept && hasOnlyPoints(points)) {
-        const auto recorded = std::make_shared<GsRecordedShapes>(kind);
-        recorded->add(points, segmentCountOf(points), true);
+        const auto recorded = std::make_shared<GsRecordedShapes>();
+        recorded->add(lines, segmentCountOf(points));
         return newLineMesh(*cacheManager, recorded, boxOf(boundsOfPointSet(points), meshOrigin(points))).Get();
     }
     const KV_Segment_Set_Data& set = *points.get();
@@ -350,7 +351,7 @@ AutoPtr<SimpleMesh> buildFinerMesh(const SimpleMesh& plain, std::shared_ptr<cons
 
 AutoPtr<IRenderGeom> getPolylineMesh(EffectInstance* effect, GsPolyline& polyline) {
     return findOrBuild(polyline.renderGeometryCache(), renderGeomKey(polylineSeed, effect),
-                       [&] { return buildLineMesh(polyline.points(), true, GsRecordedShapes::kindOf(polyline)); });
+                       [&] { return buildLineMesh(polyline, true); });
 }
 
 AutoPtr<IRenderGeom> getMergedMesh(EffectInstance* effect, GsMergedShapes& lines) {
@@ -361,8 +362,7 @@ AutoPtr<IRenderGeom> getMergedMesh(EffectInstance* effect, GsMergedShapes& lines
         GsBounds bounds;
         for (const GsMergedShapes::Part& part : lines.parts()) {
             const GsMergedShapes::Look look = lines.lookOf(part);
-            recorded->add(pointsOfLines(*part.lines), uint32_t(part.segmentCount), part.lines->hasSingleMarker(), look,
-                          part.pen, curveOf(*part.lines));
+            recorded->add(*part.lines, uint32_t(part.segmentCount), look, part.pen);
             if (!look.isShown)
                 continue;
             part.entity ? part.entity->addBounds(bounds) : part.lines->addBounds(bounds);
@@ -382,8 +382,7 @@ AutoPtr<IRenderGeom> getMergedMesh(EffectInstance* effect, GsMergedShapes& lines
 AutoPtr<IRenderGeom> getLinestripMesh(EffectInstance* effect, GsLinestrip& linestrip) {
     return findOrBuild(linestrip.renderGeometryCache(), renderGeomKey(linestripSeed, effect), [&] {
         // Compressed ones have points only for the moment.
-        return buildLineMesh(linestrip.points(), linestrip.drawableType() == GsDrawableType::Linestrip,
-                             GsRecordedShapes::kindOf(linestrip));
+        return buildLineMesh(linestrip, linestrip.drawableType() == GsDrawableType::Linestrip);
     });
 }
 

@@ -7,12 +7,20 @@
 #include <cmath>
 #include <cstring>
 
-void GsRecordedShapes::add(const KV_Segment_Set& points, uint32_t segmentCount, bool isWhole, GsMergedShapes::Look look,
-                           uint32_t pen, VYR::Objects::Curve<double>* curve) {
-    m_parts.push_back({points, m_pointCount, m_segmentCount, look, float(pen), 0, isWhole, curve});
-    m_hasCurves = m_hasCurves || curve;
-    m_pointCount += uint32_t(points->point_count());
+void GsRecordedShapes::add(const GsGeometry& shape, uint32_t segmentCount, GsMergedShapes::Look look, uint32_t pen) {
+    const bool isFigure = m_kind == kLines && (shape.primitiveFlags & GsGeometry::kOutline);
+    add({pointsOfLines(shape), 0, 0, look, float(pen), 0, shape.hasSingleMarker(), isFigure, curveOf(shape)},
+        segmentCount);
+}
+
+void GsRecordedShapes::add(Part part, uint32_t segmentCount) {
+    part.firstPoint = m_pointCount;
+    part.firstSegment = m_segmentCount;
+    m_hasCurves = m_hasCurves || part.curve;
+    m_haveFigures = m_haveFigures || part.isFigure;
+    m_pointCount += uint32_t(part.points->point_count());
     m_segmentCount += segmentCount;
+    m_parts.push_back(std::move(part));
 }
 
 std::shared_ptr<const GsRecordedShapes> GsRecordedShapes::withCorners(std::span<const double> sizes,
@@ -23,13 +31,14 @@ std::shared_ptr<const GsRecordedShapes> GsRecordedShapes::withCorners(std::span<
     for (size_t i = 0; i < m_parts.size(); ++i) {
         const Part& part = m_parts[i];
         const bool isFiner = part.curve && sizes[i] != part.smoothFor;
-        const KV_Segment_Set points = isFiner ? pointsOfCurve(*part.curve, sizes[i]) : part.points;
-        const uint32_t end = i + 1 < m_parts.size() ? m_parts[i + 1].firstSegment : m_segmentCount;
-        const uint32_t count = isFiner ? segmentCountOf(points, Corners() - 1) : end - part.firstSegment;
-        finer->add(points, count, part.isWhole, part.look, uint32_t(part.pen), part.curve.Get());
-        finer->m_parts.back().plane = part.plane;
+        Part next = part;
+        if (isFiner)
+            next.points = pointsOfCurve(*part.curve, sizes[i]);
         if (part.curve)
-            finer->m_parts.back().smoothFor = sizes[i];
+            next.smoothFor = sizes[i];
+        const uint32_t end = i + 1 < m_parts.size() ? m_parts[i + 1].firstSegment : m_segmentCount;
+        const uint32_t count = isFiner ? segmentCountOf(next.points, Corners() - 1) : end - part.firstSegment;
+        finer->add(std::move(next), count);
         for (uint32_t segment = 0; segment < count; ++segment)
             originals.push_back(std::min(part.firstSegment + segment, end - 1));
     }
@@ -88,6 +97,7 @@ std::vector<VYR::Devices::SimpleMesh::Item> GsRecordedShapes::items() const {
         VYR::Devices::SimpleMesh::Item& item = items.emplace_back();
         item.first = part.firstSegment;
         item.isOne = part.isWhole;
+        item.coversOnce = part.isFigure;
         item.plane = uint32_t(part.plane);
         if (!part.look.isShown) {
             std::ranges::fill(item.box, 0.0f);

@@ -13,20 +13,16 @@
 /// relative to the first point. The sets of lines hold nothing but double points and a list, others have normals.
 class GsRecordedShapes final : public VYR::Devices::APrimitiveSource {
 public:
-    /// The lines of a figure are one thing, like the strokes of a text: see-through ones cover no pixel twice.
-    enum Kind { kLines, kFigures, kFaces };
+    enum Kind { kLines, kFaces };
     static Kind kindOf(const GsGeometry& geometry) {
-        return shapeKindOf(geometry) != GsShapeKind::kLines     ? kFaces
-               : geometry.primitiveFlags & GsGeometry::kOutline ? kFigures
-                                                                : kLines;
+        return shapeKindOf(geometry) == GsShapeKind::kLines ? kLines : kFaces;
     }
     explicit GsRecordedShapes(Kind kind = kLines, bool areColored = false, bool havePens = false)
         : m_kind(kind), m_areColored(areColored), m_havePens(havePens) {}
 
     void reserve(size_t sets) { m_parts.reserve(sets); }
-    /// Before anybody reads. All segments of one that is whole say the same to picks.
-    void add(const KV_Segment_Set& points, uint32_t segmentCount, bool isWhole, GsMergedShapes::Look look = {},
-             uint32_t pen = 0, VYR::Objects::Curve<double>* curve = nullptr);
+    /// Before anybody reads.
+    void add(const GsGeometry& shape, uint32_t segmentCount, GsMergedShapes::Look look = {}, uint32_t pen = 0);
     /// The same with curves that are smooth for these sizes, and which segment each of the new ones is part of. Curves
     /// have the plain size here.
     std::shared_ptr<const GsRecordedShapes> withCorners(std::span<const double> sizes,
@@ -39,6 +35,8 @@ public:
     bool areColored() const noexcept { return m_areColored; }
     bool havePens() const noexcept { return m_havePens; }
     Kind kind() const noexcept { return m_kind; }
+    /// Some of them.
+    bool haveFigures() const noexcept { return m_haveFigures; }
 
     uint32_t pointCount() const noexcept { return m_pointCount; }
     uint32_t segmentCount() const noexcept { return m_segmentCount; }
@@ -56,8 +54,9 @@ public:
         uint32_t firstSegment;
         GsMergedShapes::Look look;
         float pen;
-        float plane; ///< its number, 0: none
-        bool isWhole;
+        float plane;   ///< its number, 0: none
+        bool isWhole;  ///< all segments say the same to picks
+        bool isFigure; ///< like the strokes of a text: see-through lines cover no pixel twice
         VYR::Objects::AutoPtr<VYR::Objects::Curve<double>> curve; ///< null unless the points are its chords
         double smoothFor = VYR::Graphics::ALineNode<double>::kPlainSize;
     };
@@ -65,6 +64,7 @@ public:
     bool hasCurves() const noexcept { return m_hasCurves; }
 
 private:
+    void add(Part part, uint32_t segmentCount);
     /// Its part that holds a point or a segment.
     std::vector<Part>::const_iterator partAt(uint32_t Part::*first, uint32_t number) const;
     template <typename Index>
@@ -74,6 +74,6 @@ private:
     VYR::Devices::SimpleMesh::PartPlanes m_planes;
     const Kind m_kind;
     const bool m_areColored, m_havePens;
-    bool m_hasCurves = false;
+    bool m_hasCurves = false, m_haveFigures = false;
     uint32_t m_pointCount = 0, m_segmentCount = 0;
 };

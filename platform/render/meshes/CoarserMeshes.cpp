@@ -1,0 +1,269 @@
+#include "render/meshes/CoarserMeshes.h"
+
+#include "render/device/ADrawContext.h"
+#include "render/lines/WideLines.h"
+#include "render/meshes/MeshReader.h"
+#include "render/meshes/SimpleMesh.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <limits>
+#include <span>
+
+namespace VYR::Devices {
+
+namespace {
+
+constexpr float kNever = std::numeric_limits<float>::infinity();
+// Of a pixel, at most: points in a cell of that size become one. Things whose points lie further apart, on average,
+// stay as they are.
+constexpr double kCellSize = 0.5;
+constexpr std::uint32_t kFewest = 8; // points or lines of a thing
+
+// Keys and a number for each. Cleared by whoever begins with the next thing.
+class Numbers {
+public:
+    static constexpr std::uint32_t kNone = ~0u;
+    void Clear(std::uint32_t most) {
+        const int bits = std::bit_width(2 * std::size_t(most));
+        mShift = 64 - bits;
+        mSize = std::size_t(1) << bits;
+        mKeys.resize(std::max(mKeys.size(), mSize));
+        mNumbers.resize(mKeys.size());
+        std::fill_n(mNumbers.begin(), mSize, kNone);
+    }
+    // That of the key, the given one when it is new.
+    std::uint32_t Find(std::uint64_t key, std::uint32_t next) {
+        for (std::size_t place = key * 0x9E3779B97F4A7C15u >> mShift;; place = (place + 1) & (mSize - 1)) {
+            if (mNumbers[place] == kNone) {
+                mKeys[place] = key;
+                return mNumbers[place] = next;
+            }
+            if (mKeys[place] == key)
+                return mNumbers[place];
+        }
+    }
+
+private:
+    std::vector<std::uint64_t> mKeys;
+    std::vector<std::uint32_t> mNumbers;
+    std::size_t mSize = 0;
+    int mShift = 0;
+};
+
+// Reads the things of a mesh one by one.
+class Things {
+public:
+    explicit Things(SimpleMesh& mesh)
+        : mItems(mesh.Items()), mAreLines(mesh.PrimitiveType() == kLineList),
+          mReader(mesh.VertexBuffer(), mesh.IndexBuffer()) {}
+
+    explicit operator bool() const { return bool(mReader); }
+    const MeshReader& Reader() const { return mReader; }
+    std::size_t Count() const { return std::max<std::size_t>(mItems.size(), 1); }
+    std::uint32_t First(std::size_t thing) const {
+        const std::uint32_t all = mReader.ElementCount() / (mAreLines ? 2 : 1);
+        return thing < mItems.size() ? mItems[thing].first : thing == 0 ? 0 : all;
+    }
+    // Calls f(a, b) for each line; both are one for points.
+    template <class F>
+    void Each(std::size_t thing, F f) const {
+        const std::uint32_t from = First(thing), to = First(thing + 1);
+        if (mAreLines)
+            mReader.Segments(
+                kLineList, [&](std::uint32_t, std::uint32_t a, std::uint32_t b) { return f(a, b), true; }, from, to);
+        else
+            for (std::uint32_t i = from; i < to; ++i)
+                if (const std::uint32_t point = mReader.Vertex(i); point < mReader.VertexCount())
+                    f(point, point);
+    }
+    // How far its points lie from the next ones, on average.
+    float Distance(std::size_t thing) const {
+        const std::uint32_t count = First(thing + 1) - First(thing);
+        if (count < kFewest)
+            return kNever;
+        if (mAreLines) {
+            float length = 0;
+            Each(thing, [&](std::uint32_t a, std::uint32_t b) {
+                length += Length(mReader.Position(b) - mReader.Position(a));
+            });
+            return length / static_cast<float>(count);
+        }
+        SBox3 box;
+        Each(thing, [&](std::uint32_t a, std::uint32_t) { box.IncludePoint(double3(mReader.Position(a))); });
+        return static_cast<float>(Length(box.mMax - box.mMin) / std::sqrt(count));
+    }
+
+private:
+    const std::vector<SimpleMesh::Item>& mItems;
+    const bool mAreLines;
+    const MeshReader mReader;
+};
+
+// Points of one cell become the first of them, lines between the same two cells the first of them. What opposes each
+// other stays: a line doesn't light the pixel in which it ends, and the strokes of a text end everywhere.
+class Thinner {
+public:
+    Thinner(SimpleMesh& mesh, double cell)
+        : mMesh(mesh), mThings(mesh), mCell(cell), mAreWide(Graphics::WideLines::WidthOf(&mesh) > 0),
+          mAreLines(mesh.PrimitiveType() == kLineList), mFormat(mesh.VertexBuffer()->VertexFormat()) {
+        const VertexField* colour = mFormat->Field(7);
+        mColour = colour && colour->Type == 4 ? static_cast<int>(colour->Offset) : -1;
+    }
+
+    AutoPtr<SimpleMesh> Make() {
+        std::vector<SimpleMesh::Item> items = mMesh.Items();
+        for (std::size_t thing = 0; thing < mThings.Count(); ++thing) {
+            if (thing < items.size())
+                items[thing].first = static_cast<std::uint32_t>(mIndices.size() / (mAreLines ? 2 : 1));
+            mThings.Distance(thing) < mCell ? Thin(thing) : Keep(thing);
+        }
+        const std::uint32_t points = mPointCount;
+        if (points == 0 || mIndices.empty())
+            return nullptr;
+        const AutoPtr<AVertexBuffer> vertices =
+            new AVertexBuffer(mFormat, points, static_cast<std::uint32_t>(mWords.size()), mWords.data(), 0, 3, 2);
+        AutoPtr<AIndexBuffer> indices;
+        const auto count = static_cast<std::uint32_t>(mIndices.size());
+        if (points <= 0x10000) {
+            const std::vector<std::uint16_t> narrow(mIndices.begin(), mIndices.end());
+            indices = new AIndexBuffer(count, true, narrow.data(), 0, 3, 2);
+        } else {
+            indices = new AIndexBuffer(count, false, mIndices.data(), 0, 3, 2);
+        }
+        return mMesh.WithBuffers(vertices.Get(), indices.Get(), std::move(items));
+    }
+
+private:
+    std::uint32_t Take(std::uint32_t point) {
+        const std::uint32_t* words = mThings.Reader().Words(point);
+        mWords.insert(mWords.end(), words, words + mFormat->VertexSize());
+        return mPointCount++;
+    }
+    void Add(std::uint32_t a, std::uint32_t b) {
+        mIndices.push_back(a);
+        if (mAreLines)
+            mIndices.push_back(b);
+    }
+    std::uint32_t MostPoints(std::size_t thing) const {
+        return 2 * (mThings.First(thing + 1) - mThings.First(thing)) + 1;
+    }
+    void Keep(std::size_t thing) {
+        mPoints.Clear(MostPoints(thing));
+        const auto number = [&](std::uint32_t point) {
+            const std::uint32_t found = mPoints.Find(point, mPointCount);
+            return found == mPointCount ? Take(point) : found;
+        };
+        mThings.Each(thing, [&](std::uint32_t a, std::uint32_t b) {
+            const std::uint32_t from = number(a);
+            Add(from, number(b));
+        });
+    }
+    void Thin(std::size_t thing) {
+        mPoints.Clear(MostPoints(thing));
+        mLines.Clear(MostPoints(thing));
+        const MeshReader& reader = mThings.Reader();
+        std::optional<float3> first;
+        std::uint32_t firstPoint = 0, farthest = 0;
+        float reach = 0;
+        const auto number = [&](std::uint32_t point) {
+            const float3 place = reader.Position(point);
+            if (!first) {
+                first = place;
+                firstPoint = farthest = point;
+            }
+            const float3 away = place - *first;
+            if (const float length = Dot(away, away); length > reach) {
+                reach = length;
+                farthest = point;
+            }
+            // Points that lie on a grid of their own must not lie on the borders of cells.
+            constexpr double kBeside = 0.381966;
+            std::uint64_t key = 0;
+            for (int axis = 0; axis < 3; ++axis)
+                key = key << 21 |
+                      (static_cast<std::uint64_t>(std::llrint(std::floor(double(away[axis]) / mCell + kBeside))) &
+                       0x1FFFFF);
+            if (mColour >= 0)
+                key ^= std::uint64_t(reader.Words(point)[mColour]) << 31;
+            const std::uint32_t found = mPoints.Find(key, mPointCount);
+            return found == mPointCount ? Take(point) : found;
+        };
+        bool any = false;
+        mThings.Each(thing, [&](std::uint32_t a, std::uint32_t b) {
+            const std::uint32_t from = number(a), to = mAreLines ? number(b) : from;
+            if ((mAreLines && from == to) || mLines.Find(std::uint64_t(from) << 32 | to, mCount) != mCount)
+                return;
+            ++mCount;
+            any = true;
+            Add(from, to);
+        });
+        if (any || !first || !mAreLines)
+            return;
+        // All in one cell: there and back.
+        const std::uint32_t from = Take(firstPoint), to = Take(farthest);
+        Add(from, to);
+        if (!mAreWide)
+            Add(to, from);
+    }
+
+    SimpleMesh& mMesh;
+    const Things mThings;
+    const double mCell;
+    const bool mAreWide, mAreLines;
+    AVertexFormat* const mFormat;
+    int mColour;
+    Numbers mPoints, mLines;
+    std::uint32_t mPointCount = 0, mCount = 0;
+    std::vector<std::uint32_t> mWords, mIndices;
+};
+
+// 0 where it isn't the same everywhere.
+double PixelSize(const ADrawContext& context) {
+    if (context.ExactProjectionMatrix().m[2][3] != 0)
+        return 0;
+    const Matrix4<double> toClip = context.ExactWorldMatrix() * context.ExactViewProjection();
+    const auto size = [&](int c) { return Length(double3(toClip.m[0][c], toClip.m[1][c], toClip.m[2][c])) / 2; };
+    const SBox2 view = context.Viewport();
+    const double pixels = std::max(size(0) * (view.maxX - view.minX), size(1) * (view.maxY - view.minY));
+    return pixels > 0 ? 1 / pixels : 0;
+}
+
+} // namespace
+
+CoarserMeshes::CoarserMeshes() = default;
+CoarserMeshes::~CoarserMeshes() = default;
+CoarserMeshes::CoarserMeshes(const CoarserMeshes&) {}
+
+SimpleMesh& CoarserMeshes::For(SimpleMesh& mesh, const ADrawContext& context) {
+    const int type = mesh.PrimitiveType();
+    if ((type != kLineList && type != kPointList) || mesh.StreamCount() != 1 || mesh.OnlyPlane() ||
+        mesh.ElementCount() < int(kFewest) * (type == kLineList ? 2 : 1))
+        return mesh;
+    const double pixel = PixelSize(context);
+    if (!(pixel > 0))
+        return mesh;
+    // Most steps of a zoom leave it as it is.
+    const double cell = std::exp2(std::floor(std::log2(pixel * kCellSize)));
+    if (!mFinest) {
+        mFinest = kNever;
+        const Things things(mesh);
+        for (std::size_t thing = 0; things && thing < things.Count(); ++thing)
+            mFinest = std::min(*mFinest, things.Distance(thing));
+    }
+    if (!(*mFinest < cell))
+        return mesh;
+    const auto known = std::ranges::find(mLevels, cell, &Level::cell);
+    if (known != mLevels.end()) {
+        std::rotate(mLevels.begin(), known, known + 1);
+    } else {
+        constexpr std::size_t kMost = 3; // windows show the same at different sizes
+        if (mLevels.size() == kMost)
+            mLevels.pop_back();
+        mLevels.insert(mLevels.begin(), {cell, Thinner(mesh, cell).Make()});
+    }
+    return mLevels.front().mesh ? *mLevels.front().mesh : mesh;
+}
+
+} // namespace VYR::Devices
