@@ -292,7 +292,7 @@ static bool MayBeCoarser(const SimpleMesh& mesh) {
     const bool isWorthwhile = type == kTriangleList ? count >= kFewestTriangles * 3 && !mesh.HasItems() && !mesh.Plane()
                               : type == kLineList   ? count >= int(kFewest) * 2
                                                     : type == kPointList && count >= int(kFewest);
-    return isWorthwhile && mesh.StreamCount() == 1 && !(mesh.TypeWord() & kNeverCoarser);
+    return isWorthwhile && !mesh.OnlyPlane() && mesh.StreamCount() == 1 && !(mesh.TypeWord() & kNeverCoarser);
 }
 
 SimpleMesh& CoarserMeshes::For(SimpleMesh& mesh, const ADrawContext& context) {
