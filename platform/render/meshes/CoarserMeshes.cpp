@@ -238,7 +238,7 @@ CoarserMeshes::CoarserMeshes(const CoarserMeshes&) {}
 
 SimpleMesh& CoarserMeshes::For(SimpleMesh& mesh, const ADrawContext& context) {
     const int type = mesh.PrimitiveType();
-    if ((type != kLineList && type != kPointList) || mesh.StreamCount() != 1 ||
+    if ((type != kLineList && type != kPointList) || mesh.StreamCount() != 1 || mesh.OnlyPlane() ||
         mesh.ElementCount() < int(kFewest) * (type == kLineList ? 2 : 1))
         return mesh;
     const double pixel = PixelSize(context);

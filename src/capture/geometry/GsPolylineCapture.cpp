@@ -239,6 +239,9 @@ bool GsGeometryCollector::rowOfDots(int32_t count, const ZxGePoint3d& first, con
 bool rowOfDotsAsPolypoint(ZxGiGeometry& geometry, int32_t count, const ZxGePoint3d& first, const ZxGeVector3d& step) {
     if (count <= 0)
         return true;
+    constexpr int32_t kMost = 1'000'000; // so many look like a line
+    if (count > kMost)
+        return rowOfDotsAsPolypoint(geometry, kMost, first, step * (double(count) / kMost));
     std::vector<ZxGePoint3d> dots{first};
     dots.reserve(size_t(count));
     while (dots.size() < size_t(count))
