@@ -227,6 +227,15 @@ void GsDrawDevice::drawViews(const GsDrawFrameParameters& parameters) {
         return;
     // What a view's drawing waits for may take other views away.
     const auto isThere = [&](GsDrawView* view) { return std::ranges::find(m_views, view) != m_views.end(); };
+    // Below all others each window has a view of its own, of which nothing is seen.
+    const auto isCovered = [&](GsDrawView* view) {
+        const GsDrawView::Rectangle& own = view->visibleRegion();
+        return std::any_of(std::next(std::ranges::find(views, view)), views.end(), [&](GsDrawView* later) {
+            const auto& [left, top, right, bottom] = later->visibleRegion();
+            return left <= own[0] && top <= own[1] && right >= own[2] && bottom >= own[3] && isThere(later) &&
+                   later->panes() && !later->isTransparent() && !later->m_fade && later->curves().Count() == 0;
+        });
+    };
     AVirtualDevice& device = *virtualDevice();
     for (GsDrawView* view : views) {
         view->syncChanges(true);
@@ -242,7 +251,7 @@ void GsDrawDevice::drawViews(const GsDrawFrameParameters& parameters) {
     applyDefaultStates();
 
     for (GsDrawView* view : views) {
-        if (!isThere(view) || !view->panes())
+        if (!isThere(view) || !view->panes() || (!parameters.image && isCovered(view)))
             continue;
         float weight = 1;
         if (view->m_fade) {

@@ -37,11 +37,6 @@ bool doMeet(const GsBounds& a, const GsBounds& b) {
 
 const GsGeometry& linesOf(const GsStdGenericNode& node) { return static_cast<const GsGeometry&>(*node.children()); }
 
-/// What lies in one plane of the plan is covered by what comes later in it.
-bool areInOneLevel(const GsBounds& a, const GsBounds& b) {
-    return a.min[2] == a.max[2] && b.min[2] == b.max[2] && a.min[2] == b.min[2];
-}
-
 bool doesMeet(const std::vector<GsPtr<GsStdGenericNode>>& entities, const GsBounds& all, const GsBounds& box) {
     return !entities.empty() && doMeet(all, box) &&
            std::ranges::any_of(entities, [&](const auto& entity) { return doMeet(entity->boundsOfResults(), box); });
@@ -100,9 +95,6 @@ bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view, bool ar
         isWide = isWide || look.look.pen.width > 0;
     }
     const GsBounds box = node.boundsOfResults();
-    // A mesh without a plane lies before all planes. Of thin lines that shows a pixel at most.
-    if (!isFirst && isWide && !areInOneLevel(run.box, box))
-        return false;
     if (!canJoin(run, box, isWide))
         return false;
     // Where the faces of two bodies lie on each other the later one shows, which one mesh can't tell apart.

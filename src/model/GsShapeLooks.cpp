@@ -114,10 +114,12 @@ const GsShapeLooks::Look& GsShapeLooks::add(GsAttributeContainer* attributes, Gs
 }
 
 uint32_t GsShapeLooks::kindOf(const Look& look) {
+    // See-through things are drawn after all others.
+    const auto covers = [](const Look& look) { return look.look.color >> 24 == 255; };
     const auto known = std::ranges::find_if(m_kinds, [&](const Look* kind) {
-        return kind->isPlain == look.isPlain && (look.isPlain || kind->look == look.look) &&
-               kind->effect == look.effect && isRestEqual(kind->attributes.get(), look.attributes.get()) &&
-               isRestEqual(kind->state, look.state);
+        return covers(*kind) == covers(look) && kind->isPlain == look.isPlain &&
+               (look.isPlain || kind->look == look.look) && kind->effect == look.effect &&
+               isRestEqual(kind->attributes.get(), look.attributes.get()) && isRestEqual(kind->state, look.state);
     });
     const auto kind = uint32_t(known - m_kinds.begin());
     if (known == m_kinds.end())

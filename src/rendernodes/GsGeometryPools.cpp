@@ -88,6 +88,7 @@ void showTogether(GeometryNodeDouble& look, std::span<GsInstance* const> instanc
         });
         entries.push_back({instance, first, segment - first});
     }
+    recorded->findPlanes(bounds);
     const AutoPtr<VYR::Devices::IRenderGeom> mesh = buildLineMesh(recorded, *origin, bounds);
     const AutoPtr<GeometryNodeDouble> node = nodeLike(look, mesh.Get(), *origin);
     if (instances.size() == 1)

@@ -79,6 +79,35 @@ TEST_P(Lines, wideOnesWithDoubledPointsCanBeClipped) {
     EXPECT_EQ(pixel(80, 50), kBackground);
 }
 
+/// Rounding, which differs from mesh to mesh, has no say in it.
+TEST_P(Lines, onAClipBoundaryAreKeptWhole) {
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    ZxGiClipBoundary boundary;
+    boundary.points.append({10.1, 0});
+    boundary.points.append({50.3, 100});
+    const auto place = [](double x, double y) {
+        return ZxGeMatrix3d::translation({x, y, 0}) * ZxGeMatrix3d::scaling(1 / 3.0, 1 / 3.0, 1);
+    };
+    for (int i = 0; i < 9; ++i) {
+        const double y = 10.5 + 10 * i;
+        const auto line = i % 3 == 0   ? script::polyline({{0, -9, 0}, {0, 9, 0}})
+                          : i % 3 == 1 ? script::polyline({{0, 0, 0}, {-60, 0, 0}})
+                                       : script::polyline({{0, 0, 0}, {60, 0, 0}});
+        DrawingFixture::add(
+            {}, [=](auto&, auto& geometry) { geometry.pushClipBoundary(&boundary); },
+            script::pushTransform(place(50.3, y)), line, script::popTransform(),
+            [](auto&, auto& geometry) { geometry.popClipBoundary(); })
+            ->setLineWeight(i % 3 == 0 ? 0 : 100);
+    }
+    draw();
+    for (int i = 0; i < 9; ++i) {
+        const int y = 10 + 10 * i;
+        EXPECT_EQ(pixel(50, y) != kBackground, i % 3 != 2) << i;
+        EXPECT_EQ(pixel(51, y) != kBackground, i % 3 == 1) << i << ": a round end";
+        EXPECT_EQ(pixel(40, y) != kBackground, i % 3 == 1) << i;
+    }
+}
+
 TEST_P(Lines, endlessOnesReachTheHorizon) {
     DrawingFixture::add({}, trueColor(kRed), [](auto&, auto& geometry) { geometry.xline({50.5, 0, 0}, {50.5, 1, 0}); });
     view->setView({50, -30, 12}, {50, 0, 0}, {0, 0, 1}, 40, 40, ZxGsView::kPerspective);

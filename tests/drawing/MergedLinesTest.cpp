@@ -195,6 +195,31 @@ TEST_P(MergedLines, letHiddenOnesComeBackToTheirPlace) {
     }
 }
 
+TEST_P(MergedLines, comeBackWithTheirLayerThoughAnotherViewWasThere) {
+    auto* layer = db.addLayer(L"Frozen");
+    add(layer->objectId(), upright(50));
+    add({}, DrawingFixture::rectangle(10, 10, 20, 20));
+    draw();
+    const auto freeze = [&](bool on) {
+        db.modify<ZxDbLayerTableRecord>(layer->objectId(), [&](auto& record) { record.values.flags = on; });
+        draw();
+    };
+    freeze(true);
+    EXPECT_EQ(pixel(50, 50), kBackground);
+    ZxGsModel* other = kernel->createModel(ZxGsModel::kMain, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
+    ZxGsView* second = kernel->createView();
+    second->setViewport({0, 0, 9, 9});
+    device->add(second);
+    showModelSpace(db, second, other);
+    draw();
+    device->erase(second);
+    kernel->deleteView(second);
+    kernel->deleteModel(other);
+    draw();
+    freeze(false);
+    EXPECT_EQ(pixel(50, 50), kWhite);
+}
+
 TEST_P(MergedLines, inManyColorsLookAfterAnyEditAsInAFreshView) {
     GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
     std::vector<ZxDbLayerTableRecord*> layers;
@@ -343,16 +368,21 @@ TEST_P(MergedLines, andOtherShapesShowAtOnceAmongWideLines) {
         EXPECT_EQ(pixel(place(i), 50), kWhite) << i;
 }
 
-TEST_P(MergedLines, ofAWidthStayBelowWhatCoversThem) {
+TEST_P(MergedLines, inSlopesLeaveTheOthersInTheirPlane) {
     GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
-    for (const double height : {0, 1}) {
-        lines.push_back(add({}, script::line({10, 20 + 40 * height, 0}, {90, 20 + 40 * height, height})));
-        lines.back()->setLineWeight(100);
+    const auto half = [](ZxGiSubEntityTraits& traits, auto&) { traits.setTransparency(ZxCmTransparency(0x02000080)); };
+    for (const int y : {20, 70}) {
+        add({}, trueColor(kBlue), half, DrawingFixture::rectangle(65, y - 5, 85, y + 5));
+        for (const double height : {0, 1})
+            add({}, script::line({10, y + 15 * height + 0.5, 0}, {90, y + 15 * height + 0.5, height}))
+                ->setLineWeight(y == 20 ? 0 : 100);
+        const Entity* area = add({}, trueColor(kRed), DrawingFixture::rectangle(40, y - 10, 60, y + 10));
+        draw();
+        EXPECT_EQ(pixel(20, y), kWhite) << y;
+        EXPECT_EQ(pixel(50, y), kRed) << y;
+        EXPECT_EQ(pixel(75, y), kWhite) << y << ": over what is seen through";
+        EXPECT_EQ(entities(point(50, y, true)).front(), area->objectId()) << y;
     }
-    add({}, trueColor(kRed), DrawingFixture::rectangle(40, 10, 60, 30));
-    draw();
-    EXPECT_EQ(pixel(20, 20), kWhite);
-    EXPECT_EQ(pixel(50, 20), kRed);
 }
 
 TEST_P(MergedLines, andAreasOfOneSlopeCoverEachOther) {

@@ -22,7 +22,7 @@ struct VertexField {
     // 0 position, 1 normal, 2 texture pair 1, 5 draw-order depth, 7 colour; 0x100 * (n - 1) + 2 texture pair n, where
     // 0x202 carries the colour override and 0x302 to 0x502 the places of a material's further maps; 12 the stroke of a
     // wide line: its direction and the signed half width in pixels; 13 the number of a line's pen; 14 the way to the
-    // other side of a band, which the stroke then only fills up.
+    // other side of a band, which the stroke then only fills up; 15 the number of the plane in which a line lies.
     std::uint32_t Usage;
     std::uint32_t Offset, Stream, UsageIndex; // offset in 32-bit words
 };

@@ -75,12 +75,17 @@ AutoPtr<LineBuffer> StylizedLineItem<T>::GenerateLineBuffer() {
     const AVertexFormat* format = mesh->VertexBuffer()->SubBuffer(0)->VertexFormat();
     const VertexField* colour = format && format->Field(0) ? format->Field(kColourUsage) : nullptr;
     const VertexField* pen = format ? format->Field(kPenUsage) : nullptr;
-    const auto penOf = [&](std::uint32_t vertex) {
-        return pen ? static_cast<std::uint32_t>(std::bit_cast<float>(reader.Words(vertex)[pen->Offset])) : 0;
+    auto* simple = dynamic_cast<SimpleMesh*>(mesh);
+    const VertexField* plane = format && simple && simple->PlanesOfParts() ? format->Field(kPlaneUsage) : nullptr;
+    const auto numberOf = [&](const VertexField* field, std::uint32_t vertex) {
+        return field ? static_cast<std::uint32_t>(std::bit_cast<float>(reader.Words(vertex)[field->Offset])) : 0;
     };
+    if (simple)
+        lines->Planes(simple->PlanesOfParts());
     const auto add = [&](std::uint32_t vertex, bool isFirst) {
         if (pen)
-            lines->Pen(penOf(vertex));
+            lines->Pen(numberOf(pen, vertex));
+        lines->Plane(numberOf(plane, vertex));
         if (colour && colour->Type == kColourWord)
             lines->Colour(reader.Words(vertex)[colour->Offset]);
         const double3 place(reader.Position(vertex));
@@ -93,7 +98,6 @@ AutoPtr<LineBuffer> StylizedLineItem<T>::GenerateLineBuffer() {
         return lines->CurrentContour() < 0 ? nullptr : lines;
     }
     // Lines of several things may meet and don't go on from one to the next.
-    auto* simple = dynamic_cast<SimpleMesh*>(mesh);
     const std::vector<SimpleMesh::Item> none, &items = simple ? simple->Items() : none;
     std::uint32_t last = ~0u, thing = 0;
     const bool mayCoverOnce = simple && (simple->TypeWord() & kCoversOnce);
@@ -104,7 +108,9 @@ AutoPtr<LineBuffer> StylizedLineItem<T>::GenerateLineBuffer() {
     reader.Segments(type, [&](std::uint32_t number, std::uint32_t a, std::uint32_t b) {
         for (; thing + 1 < items.size() && number >= items[thing + 1].first; last = ~0u)
             begin(++thing);
-        if (last == ~0u || (a != last && (!(reader.Position(a) == reader.Position(last)) || penOf(a) != penOf(last))))
+        const auto differs = [&](const VertexField* field) { return numberOf(field, a) != numberOf(field, last); };
+        if (last == ~0u ||
+            (a != last && (!(reader.Position(a) == reader.Position(last)) || differs(pen) || differs(plane))))
             add(a, true);
         add(b, false);
         last = b;
@@ -161,11 +167,28 @@ static AutoPtr<LineBuffer> JoinSmoothly(const LineBuffer& lines) {
     return joined;
 }
 
+void LineBufferWrapper::LinesOf(SimpleMesh& mesh, bool joined) {
+    mSource = &mesh;
+    mJoins = joined;
+}
+
 LineBuffer* LineBufferWrapper::Lines() const {
-    if (!mLines && mPlain) {
+    if (mLines || !mPlain)
+        return mLines.Get();
+    if (!mSource) {
         mLines = mItem->GenerateLineBuffer();
+        return mLines.Get();
+    }
+    // Every view and insert has the same.
+    static const UString* const key = Intern(L"LineBuffer");
+    mLines = static_cast<LineBuffer*>(mSource->RefCountedAttachment(key));
+    if (!mLines) {
+        const AutoPtr<StylizedLineItem<float>> item = new StylizedLineItem<float>(nullptr, nullptr);
+        item->RenderGeometry(mSource.Get());
+        mLines = item->GenerateLineBuffer();
         if (mLines && mJoins)
             mLines = JoinSmoothly(*mLines);
+        mSource->SetRefCountedAttachment(key, mLines.Get());
     }
     return mLines.Get();
 }
@@ -190,12 +213,23 @@ AutoPtr<SimpleMesh> MakeLineMesh(AVirtualDevice* device, const LineBuffer& lines
     AutoPtr<AVertexFormat> format =
         FormatOf(device, kPosition | (areColoured ? kColorWord : 0u) | (pictures ? kTexCoord1 : 0u));
     if (havePens)
-        format = WithPens(*format);
+        format = WithNumber(*format, kPenUsage);
+    if (lines.Planes())
+        format = WithNumber(*format, kPlaneUsage);
     VertexBufferBuilder vertices(0, format.Get());
     IndexBufferBuilder segments;
     std::vector<SimpleMesh::Item> items;
     SBox3 box, own;
     std::uint32_t count = 0;
+    // All that belongs to a thing lies in one plane, or in none: what a hand has drawn may have left it.
+    const auto planeOf = [&](int contour) {
+        const std::uint32_t number = lines.PlaneOf(contour), thing = lines.ThingOf(contour);
+        const auto isInPlane = [&](const double3& p) { return (*lines.Planes())[number - 1].Holds(p); };
+        for (int c = contour; number > 0 && c <= lines.CurrentContour() && lines.ThingOf(c) == thing; ++c)
+            if (!std::ranges::all_of(lines.Contour(c), isInPlane))
+                return 0u;
+        return number;
+    };
     const auto closeItem = [&] {
         if (!items.empty())
             CopyTo(items.back().box, own);
@@ -205,9 +239,10 @@ AutoPtr<SimpleMesh> MakeLineMesh(AVirtualDevice* device, const LineBuffer& lines
     for (int c = 0; c <= lines.CurrentContour(); ++c) {
         if (c == 0 || lines.ThingOf(c) != lines.ThingOf(c - 1)) {
             closeItem();
-            items.push_back({segments.Count() / 2, {}, false, lines.CoversOnce(c)});
+            items.push_back({segments.Count() / 2, {}, false, lines.CoversOnce(c), planeOf(c)});
         }
         const std::span<const double3> points = lines.Contour(c);
+        const auto plane = static_cast<float>(items.back().plane);
         double along = 0;
         for (std::size_t i = 0; i < points.size(); ++i, ++count) {
             const float3 p(points[i]);
@@ -226,6 +261,8 @@ AutoPtr<SimpleMesh> MakeLineMesh(AVirtualDevice* device, const LineBuffer& lines
                 const auto pen = static_cast<float>(lines.PenOf(c));
                 vertices.AddFloats(&pen, 1);
             }
+            if (lines.Planes())
+                vertices.AddFloats(&plane, 1);
             if (i > 0 || points.size() == 1) // one alone is a dot
                 segments.AddLine(i > 0 ? count - 1 : count, count);
         }
@@ -239,8 +276,9 @@ AutoPtr<SimpleMesh> MakeLineMesh(AVirtualDevice* device, const LineBuffer& lines
     CopyTo(sides, box);
     const bool coversOnce = std::ranges::any_of(items, &SimpleMesh::Item::coversOnce);
     AutoPtr<SimpleMesh> mesh =
-        new SimpleMesh(kLineList | (coversOnce ? kCoversOnce : 0), made.Get(), indices.Get(), sides);
-    if (items.size() > 1)
+        new SimpleMesh(kLineList | kNeverCoarser | (coversOnce ? kCoversOnce : 0), made.Get(), indices.Get(), sides);
+    mesh->PlanesOfParts(lines.Planes());
+    if (items.size() > 1 || lines.Planes())
         mesh->Items([items = std::move(items)] { return items; });
     return mesh;
 }

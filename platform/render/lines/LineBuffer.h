@@ -8,6 +8,7 @@
 
 #include "render/effects/RenderItem.h"
 #include "render/geometry/Vec.h"
+#include "render/meshes/SimpleMesh.h"
 #include "render/objects/ARefCounted.h"
 #include "render/objects/AutoPtr.h"
 
@@ -19,7 +20,7 @@ class LineBuffer : public ARefCounted {
     LineBuffer() = default;
     /// Opens a contour.
     void MoveTo(const double3& point) {
-        mStarts.push_back({mPoints.size(), mThing, mPen, mCoversOnce});
+        mStarts.push_back({mPoints.size(), mThing, mPen, mPlane, mCoversOnce});
         Add(point);
     }
     void LineTo(const double3& point) {
@@ -62,9 +63,17 @@ class LineBuffer : public ARefCounted {
     bool HavePens() const { return mHavePens; }
     std::uint32_t PenOf(int contour) const { return mStarts[static_cast<std::size_t>(contour)].pen; }
 
-    /// What comes next is a part of the same thing as that contour, and has its pen and its first colour.
+    /// In which the contours lie, and the number of that of those to come, from 1 on; 0: they lie in none.
+    void Planes(const SimpleMesh::PartPlanes& planes) { mPlanes = planes; }
+    const SimpleMesh::PartPlanes& Planes() const { return mPlanes; }
+    void Plane(std::uint32_t number) { mPlane = number; }
+    std::uint32_t PlaneOf(int contour) const { return mStarts[static_cast<std::size_t>(contour)].plane; }
+
+    /// What comes next is a part of the same thing as that contour, and has its pen, its plane and its first colour.
     void Follow(const LineBuffer& other, int contour) {
         Thing(other.ThingOf(contour), other.CoversOnce(contour));
+        mPlanes = other.mPlanes;
+        mPlane = other.PlaneOf(contour);
         if (other.mHavePens)
             Pen(other.PenOf(contour));
         if (other.mAreColoured)
@@ -74,7 +83,7 @@ class LineBuffer : public ARefCounted {
 private:
     struct Start {
         std::size_t point;
-        std::uint32_t thing, pen;
+        std::uint32_t thing, pen, plane;
         bool coversOnce;
     };
     void Add(const double3& point) {
@@ -90,7 +99,8 @@ private:
     std::vector<double3> mPoints;
     std::vector<std::uint32_t> mColours;
     std::vector<Start> mStarts; ///< of the contours
-    std::uint32_t mColour = 0, mThing = 0, mPen = 0;
+    SimpleMesh::PartPlanes mPlanes;
+    std::uint32_t mColour = 0, mThing = 0, mPen = 0, mPlane = 0;
     bool mAreColoured = false, mHavePens = false, mCoversOnce = false;
 };
 
@@ -153,8 +163,9 @@ class LineBufferWrapper : public ARefCounted {
     /// Read from the item when they are first asked for; null when it can't be read.
     LineBuffer* Lines() const;
     void Lines(LineBuffer* changed) { mLines = changed, mPlain = false; }
-    /// Those that go on smoothly from one to the next are in one contour: patterns run on along them.
-    void JoinsSmoothly() { mJoins = true; }
+    /// They are taken from that mesh, a coarser one of the item's. Joined: those that go on smoothly from one to the
+    /// next are in one contour, so that patterns run on along them.
+    void LinesOf(SimpleMesh& mesh, bool joined);
     LineStroke* Stroke() const { return mStroke.Get(); }
     void Stroke(LineStroke* stroke) { mStroke = stroke; }
     EffectInstance* EffectInst() const { return mEffect.Get(); }
@@ -166,6 +177,7 @@ class LineBufferWrapper : public ARefCounted {
 
 private:
     bool mPlain = true, mJoins = false;
+    AutoPtr<SimpleMesh> mSource; ///< null: the item's
     mutable AutoPtr<LineBuffer> mLines;
     AutoPtr<LineStroke> mStroke;
     AutoPtr<EffectInstance> mEffect;

@@ -18,6 +18,8 @@ public:
     TraversalState* State = nullptr;
     AttributeLODList* StyleLODs = nullptr;
     int StyleLOD = 0;
+    /// What comes of it is shown to no other camera.
+    bool IsForView = false;
     /// Set by the fragment that makes lines into strokes.
     bool Lines = false;
 };

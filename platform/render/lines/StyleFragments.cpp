@@ -112,6 +112,16 @@ private:
     Matrix4<double> mToPixels, mBack;
 };
 
+/// From the space in which an item's points lie.
+Matrix4<double> ToClip(const StyleGraphContext& context, const SharedMatrix* own) {
+    Matrix4<double> toClip;
+    if (context.Context)
+        toClip = context.Context->ExactViewProjection();
+    if (Matrix4<double> node; context.State && context.State->FullMatrix(node))
+        toClip = node * toClip;
+    return own ? Matrix4<double>(static_cast<const ADevMatrix&>(*own)) * toClip : toClip;
+}
+
 /// That of the pen, unless the lines are edges with a colour of their own: those are only as transparent as the pen.
 std::uint32_t ColorOf(const LineBufferWrapper& line, const LineStroke& pen) {
     const auto* mesh = line.RenderItem() ? dynamic_cast<SimpleMesh*>(line.RenderItem()->RenderGeometry()) : nullptr;
@@ -143,37 +153,43 @@ public:
             cuts.push_back(cut);
             whole = cut->Whole.Get();
         }
+        const bool contours = Flag(theContours);
+        const MeshEdges::Wanted wanted{Flag(theFeatures), Flag(theHanging), contours, Input(theCrease)->AsFloat(),
+                                       MeshEdges::Wanted::ContourKind(Input(theContourKind)->AsInt())};
+        const Matrix4<double> toClip = contours ? ToClip(context, item->WorldMatrix()) : Matrix4<double>();
+        auto* faces = dynamic_cast<SimpleMesh*>(whole);
+        if (faces && contours && context.Context && wanted.Which == MeshEdges::Wanted::kAll && !wanted.Features)
+            whole = faces = &faces->SeenIn(toClip, context.Context->Viewport());
         MeshEdges* edges = MeshEdges::Of(whole);
         if (!edges) {
             out.Add(entry);
             return true;
         }
-        Matrix4<double> toClip;
-        if (Flag(theContours) && context.Context) {
-            toClip = context.Context->ExactViewProjection();
-            if (Matrix4<double> node; context.State && context.State->FullMatrix(node))
-                toClip = node * toClip;
-            if (const SharedMatrix* own = item->WorldMatrix())
-                toClip = Matrix4<double>(static_cast<const ADevMatrix&>(*own)) * toClip;
-        }
-        const double bias = Flag(theContours) ? Input(theContourBias)->AsFloat() : 0;
-        const double3 back = bias != 0 ? PixelSpace(context, item->WorldMatrix()).Step(0, 0, -bias) : double3();
         AVirtualDevice* device = context.Context ? context.Context->VirtualDevice() : nullptr;
-        const MeshEdges::Wanted wanted{Flag(theFeatures), Flag(theHanging), Flag(theContours),
-                                       Input(theCrease)->AsFloat(),
-                                       MeshEdges::Wanted::ContourKind(Input(theContourKind)->AsInt())};
-        for (auto& [color, lines] : edges->Extract(wanted, toClip)) {
-            MeshMaker maker;
-            maker.Points = std::move(lines.Ends);
-            for (double3& point : maker.Points)
-                point = point + back;
-            AutoPtr<SimpleMesh> mesh = maker.Make(device, kLineList, double3());
-            if (!mesh)
-                continue;
-            // Those of bodies lie in the planes of two faces, and take their depth from neither.
-            if (const auto* faces = dynamic_cast<SimpleMesh*>(whole); faces && !faces->Plane())
-                mesh->ModelBox(nullptr);
-            EdgeTriangles::Attach(*mesh, std::move(lines.Triangles), color);
+        const auto make = [&] {
+            const double bias = contours ? Input(theContourBias)->AsFloat() : 0;
+            const double3 back = bias != 0 ? PixelSpace(context, item->WorldMatrix()).Step(0, 0, -bias) : double3();
+            MeshEdges::Meshes made;
+            for (auto& [color, lines] : edges->Extract(wanted, toClip)) {
+                MeshMaker maker;
+                maker.Points = std::move(lines.Ends);
+                for (double3& point : maker.Points)
+                    point = point + back;
+                AutoPtr<SimpleMesh> mesh = maker.Make(device, kLineList | (contours ? kNeverCoarser : 0u), double3());
+                if (!mesh)
+                    continue;
+                // Those of bodies lie in the planes of two faces, and take their depth from neither.
+                if (faces && !faces->Plane())
+                    mesh->ModelBox(nullptr);
+                for (std::uint32_t& triangle : lines.Triangles)
+                    triangle = faces ? faces->Original(triangle) : triangle;
+                EdgeTriangles::Attach(*mesh, std::move(lines.Triangles), color);
+                made.push_back(std::move(mesh));
+            }
+            return made;
+        };
+        const MeshEdges::Meshes* known = contours ? nullptr : edges->Known(wanted);
+        for (const AutoPtr<SimpleMesh>& mesh : known ? *known : contours ? make() : edges->Keep(wanted, make())) {
             AutoPtr<IRenderGeom> left = mesh.Get();
             for (auto cut = cuts.rbegin(); cut != cuts.rend() && left; ++cut)
                 left = (*cut)->Clip->Cut(left.Get(), (*cut)->World, device);
@@ -193,16 +209,21 @@ public:
 class ToStylizationDataTypeFragment : public LibraryStyle<ToStylizationDataTypeFragment> {
 public:
     static constexpr const wchar_t* kName = L"ToStylizationDataTypeFragment";
-    bool ProcessItem(StyleGraphContext&, ARefCounted* entry, CacheContainer& out) override {
+    bool ProcessItem(StyleGraphContext& context, ARefCounted* entry, CacheContainer& out) override {
         auto* item = dynamic_cast<Devices::IRenderItem*>(entry);
         AutoPtr<LineBufferWrapper> line = WrapLine(item);
         if (!line) {
             out.Add(entry);
             return true;
         }
-        // Edges of a body come one by one.
-        if (const auto* mesh = dynamic_cast<SimpleMesh*>(item->RenderGeometry()); mesh && EdgeTriangles::Of(*mesh))
-            line->JoinsSmoothly();
+        if (auto* mesh = dynamic_cast<SimpleMesh*>(item->RenderGeometry())) {
+            SimpleMesh& seen = context.IsForView
+                                   ? mesh->SeenIn(ToClip(context, item->WorldMatrix()), context.Context->Viewport())
+                                   : *mesh;
+            // Edges of a body come one by one.
+            if (const bool areEdges = EdgeTriangles::Of(*mesh) != nullptr; areEdges || &seen != mesh)
+                line->LinesOf(seen, areEdges);
+        }
         out.Add(line.Get());
         return true;
     }
@@ -549,37 +570,48 @@ public:
             return length > 0 ? way * (size / length) : double3();
         };
         const double smooth = std::cos(Number(L"curvatureMin") * std::numbers::pi / 180);
-        using Place = std::array<double, 3>;
-        const auto key = [](const double3& p) { return Place{p.x + 0.0, p.y + 0.0, p.z + 0.0}; };
-        std::multimap<Place, double3> ways; // away from each place
-        const auto forEach = [&](const auto& function) {
-            for (int c = 0; c <= lines.CurrentContour(); ++c)
-                for (std::size_t i = 1; i < lines.Contour(c).size(); ++i)
-                    if (const double3 a = lines.Contour(c)[i - 1], b = lines.Contour(c)[i]; !(a == b))
-                        function(a, b, Normalize(b - a));
+        // From corner to corner, in one piece, so that dashes run on.
+        struct Stretch {
+            int contour;
+            std::size_t first, last;
+            double3 way, back; ///< away from its ends
         };
-        forEach([&](const double3& a, const double3& b, const double3& way) {
-            ways.emplace(key(a), way);
-            ways.emplace(key(b), way * -1.0);
-        });
-        const auto goesOn = [&](const double3& place, const double3& back) {
-            const auto [first, last] = ways.equal_range(key(place));
-            return std::any_of(first, last, [&](const auto& entry) { return Dot(entry.second, back) < smooth; });
+        struct End {
+            std::uint64_t place;
+            double3 way;
         };
+        const auto placeOf = [](const double3& point) { return Chance(point, 0); };
         std::vector<double3> points;
+        std::vector<Stretch> stretches;
+        std::vector<End> ends;
         for (int c = 0; c <= lines.CurrentContour(); ++c) {
-            out.Follow(lines, c);
-            points.assign(lines.Contour(c).begin(), lines.Contour(c).end());
-            points.erase(std::unique(points.begin(), points.end()), points.end());
-            // In one piece up to each corner, so that dashes run on.
-            ForEachStretch(points, [&](std::size_t first, std::size_t last) {
+            const std::size_t begin = points.size();
+            std::ranges::unique_copy(lines.Contour(c), std::back_inserter(points));
+            ForEachStretch(std::span(points).subspan(begin), [&](std::size_t first, std::size_t last) {
+                first += begin, last += begin;
                 const double3 &a = points[first], &b = points[last];
-                const double3 way = Normalize(points[first + 1] - a), back = Normalize(points[last - 1] - b);
-                out.MoveTo(goesOn(a, way) ? a : a - beyond(way));
-                for (std::size_t i = first + 1; i < last; ++i)
-                    out.LineTo(points[i]);
-                out.LineTo(goesOn(b, back) ? b : b - beyond(back));
+                stretches.push_back(
+                    {c, first, last, Normalize(points[first + 1] - a), Normalize(points[last - 1] - b)});
+                ends.push_back({placeOf(a), stretches.back().way});
+                ends.push_back({placeOf(b), stretches.back().back});
             });
+        }
+        std::ranges::sort(ends, {}, &End::place);
+        const auto goesOn = [&](const double3& place, const double3& way) {
+            const std::uint64_t own = placeOf(place);
+            for (auto end = std::ranges::lower_bound(ends, own, {}, &End::place);
+                 end != ends.end() && end->place == own; ++end)
+                if (Dot(end->way, way) < smooth)
+                    return true;
+            return false;
+        };
+        for (const auto& [contour, first, last, way, back] : stretches) {
+            const double3 &a = points[first], &b = points[last];
+            out.Follow(lines, contour);
+            out.MoveTo(goesOn(a, way) ? a : a - beyond(way));
+            for (std::size_t i = first + 1; i < last; ++i)
+                out.LineTo(points[i]);
+            out.LineTo(goesOn(b, back) ? b : b - beyond(back));
         }
     }
 };

@@ -178,6 +178,7 @@ void StyleGraph::Interpret(const Pass& pass, const InterpretRecord& record) {
         context.Context = record.Context;
         context.State = record.State;
         context.StyleLODs = record.Attributes;
+        context.IsForView = record.Context && IsViewDependent();
         for (StyleFragment* link : chain.Links)
             if (const int lod = link->GetStyleLOD(context))
                 context.StyleLOD = lod;

@@ -5,9 +5,9 @@
 
 namespace VYR::Graphics {
 
-AutoPtr<AVertexFormat> WithPens(const AVertexFormat& format) {
+AutoPtr<AVertexFormat> WithNumber(const AVertexFormat& format, std::uint32_t usage) {
     std::vector<VertexField> fields = format.Fields();
-    fields.emplace_back(0, kPenUsage, format.VertexSize(), 0);
+    fields.emplace_back(0, usage, format.VertexSize(), 0);
     return FormatCache().Acquire(fields);
 }
 

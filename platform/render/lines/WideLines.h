@@ -17,8 +17,8 @@ inline constexpr std::uint32_t kStrokeUsage = 12, kStrokeAcrossUsage = 14;
 
 /// Vertex field of lines that have different pens: the number of their own (a float).
 inline constexpr std::uint32_t kPenUsage = 13;
-/// The format with that field behind its others.
-AutoPtr<AVertexFormat> WithPens(const AVertexFormat& format);
+/// The format with such a number behind its other fields.
+AutoPtr<AVertexFormat> WithNumber(const AVertexFormat& format, std::uint32_t usage);
 
 class WideLines : public SimpleMesh {
     VYR_INTERFACE(WideLines, SimpleMesh, L"WideLines")

@@ -1,9 +1,10 @@
-// What is drawn in place of lines and points that lie so near to each other in a view that nobody could tell them
-// apart: the texts of a whole city are dots. Member of their mesh, for the draw thread; picks go on testing the mesh
-// itself.
+// What is drawn in place of a mesh that is seen so small that nobody could tell them apart: the texts of a whole city
+// are dots, bolts have four sides. Member of the mesh, for the draw thread; picks go on testing the mesh itself.
 #pragma once
 
 #include "render/Forward.h"
+#include "render/geometry/Matrix4.h"
+#include "render/geometry/SBox.h"
 #include "render/objects/AutoPtr.h"
 
 #include <optional>
@@ -12,6 +13,9 @@
 namespace VYR::Devices {
 
 class SimpleMesh;
+
+// In the type word of a mesh that is made anew for every view, or of dashes.
+inline constexpr std::uint32_t kNeverCoarser = 0x2000;
 
 class CoarserMeshes {
 public:
@@ -23,14 +27,18 @@ public:
     // The mesh itself when it is seen large enough. It depends on each item alone what becomes of it, not on those that
     // share its mesh.
     SimpleMesh& For(SimpleMesh& mesh, const ADrawContext& context);
+    SimpleMesh& For(SimpleMesh& mesh, const Matrix4<double>& toClip, const SBox2& view);
 
 private:
+    // Of a pixel, in the mesh; 0 where it isn't the same for all items.
+    double PixelSize(SimpleMesh& mesh, const Matrix4<double>& toClip, const SBox2& view);
     struct Level {
         double cell; // in the mesh
         AutoPtr<SimpleMesh> mesh;
     };
     std::vector<Level> mLevels; // the last one drawn first
     std::optional<float> mFinest;
+    std::optional<SBox3> mBox;
 };
 
 } // namespace VYR::Devices

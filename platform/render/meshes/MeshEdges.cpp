@@ -217,6 +217,14 @@ std::map<std::uint32_t, MeshEdges::Lines> MeshEdges::Extract(const Wanted& wante
     return found;
 }
 
+const MeshEdges::Meshes* MeshEdges::Known(const Wanted& wanted) const {
+    const auto kept = std::ranges::find(mKept, wanted, &std::pair<Wanted, Meshes>::first);
+    return kept == mKept.end() ? nullptr : &kept->second;
+}
+const MeshEdges::Meshes& MeshEdges::Keep(const Wanted& wanted, Meshes meshes) {
+    return mKept.emplace_back(wanted, std::move(meshes)).second;
+}
+
 static const UString* const thePolygons = Intern(L"MeshPolygons");
 
 std::vector<std::uint32_t> MeshPolygons::Of(const SimpleMesh& mesh) {

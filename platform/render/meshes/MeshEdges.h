@@ -2,7 +2,9 @@
 #pragma once
 
 #include <functional>
+#include <list>
 #include <map>
+#include <utility>
 #include <vector>
 
 #include "render/geometry/Matrix4.h"
@@ -33,6 +35,7 @@ public:
         bool Features = true, Borders = true, Contours = false;
         float CreaseAngle = -1;
         enum ContourKind { kAll, kRound, kSharp } Which = kAll; ///< contours that are sharp edges as well, or aren't
+        bool operator==(const Wanted&) const = default;
     };
 
     /// Those of the mesh, or null when it has no faces to read.
@@ -44,6 +47,10 @@ public:
     /// The wanted edges by their own colour; 0: without one, as contours are. Those are for the view that the matrix
     /// (mesh to clip) gives, and have their faces on their right there.
     std::map<std::uint32_t, Lines> Extract(const Wanted&, const Matrix4<double>& toClip) const;
+    /// Meshes of edges that no view changes; null until somebody has made them.
+    using Meshes = std::vector<AutoPtr<SimpleMesh>>;
+    const Meshes* Known(const Wanted&) const;
+    const Meshes& Keep(const Wanted&, Meshes);
 
 private:
     /// Of a face seen from its front, from behind (-1) or edge-on (0).
@@ -52,6 +59,7 @@ private:
     std::vector<float3> mPlaces;
     std::vector<Face> mFaces;
     std::vector<Edge> mEdges;
+    std::list<std::pair<Wanted, Meshes>> mKept; ///< looks have few angles
 };
 
 /// Which triangles of a mesh are one face of who drew it: no edge runs between those. Given to the mesh before it is

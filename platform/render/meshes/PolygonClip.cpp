@@ -61,6 +61,8 @@ PolygonClip::PolygonClip(const std::vector<double3>& polygon, bool invert) : mIn
     std::vector<KV_Point_D> corners;
     const auto isLast = [&](const KV_Point_D& p) { return p.x == corners.back().x && p.y == corners.back().y; };
     for (const double3& point : polygon) {
+        constexpr double kRounded = 1.0 / (1ull << 48);
+        mBlur = std::max(mBlur, kRounded * Length(point));
         const double3 place = mToPlane.TransformPoint(point);
         if (const KV_Point_D p{place.x, place.y, 0}; corners.empty() || !isLast(p))
             corners.push_back(p);
@@ -157,7 +159,7 @@ bool PolygonClip::Inside(const double2& p) const {
 
 /// Where the straight way between two places enters and leaves the kept area, as shares of it in turn. They may lie
 /// beyond its ends.
-std::vector<double> PolygonClip::Kept(const double2& from, const double2& to) const {
+std::vector<double> PolygonClip::Crossings(const double2& from, const double2& to) const {
     std::vector<double> shares;
     const double2 way = to - from;
     const double length = way.x * way.x + way.y * way.y;
@@ -182,15 +184,62 @@ std::vector<double> PolygonClip::Kept(const double2& from, const double2& to) co
     return shares;
 }
 
+bool PolygonClip::IsInsideOrNear(const double2& p, double blur) const {
+    const double2 aside[] = {{0, 0}, {blur, 0}, {-blur, 0}, {0, blur}, {0, -blur}};
+    return std::ranges::any_of(aside, [&](const double2& way) { return Inside(p + way); });
+}
+
+/// The parts of a line that are kept, from 0 to 1. What lies on the border is, and lines that begin or end there aren't
+/// cut, whatever rounding makes of them: `blur` tells how far it may move a place.
+std::vector<double> PolygonClip::Kept(const double2& from, const double2& to, double blur) const {
+    std::vector<double> shares = Crossings(from, to);
+    const double2 way = to - from;
+    const double length = std::hypot(way.x, way.y), near = blur / length;
+    if (!(length > 0) || !std::isfinite(length))
+        return shares;
+    const auto isPassed = [&](const double2& corner) { return std::abs(Turn(from, to, corner)) <= blur * length; };
+    if (std::ranges::any_of(mSides, isPassed))
+        for (const double side : {-2 * near, 2 * near}) {
+            const double2 aside(-way.y * side, way.x * side);
+            std::ranges::copy(Crossings(from + aside, to + aside), std::back_inserter(shares));
+        }
+    std::vector<std::pair<double, double>> parts;
+    for (std::size_t i = 0; i + 1 < shares.size(); i += 2)
+        parts.emplace_back(shares[i] - near, shares[i + 1] + near);
+    std::ranges::sort(parts);
+    shares.clear();
+    for (auto [first, last] : parts) {
+        first = std::max(first, 0.0), last = std::min(last, 1.0);
+        const double least = std::min(4 * near, 0.5); // else it only touches the border
+        if (last - first <= least)
+            continue;
+        if (!shares.empty() && first <= shares.back())
+            shares.back() = std::max(shares.back(), last);
+        else
+            shares.insert(shares.end(), {first, last});
+    }
+    return shares;
+}
+
+/// In single precision, of what lies in that box.
+double PolygonClip::BlurOf(const float box[6], const Matrix4<double>& toPlane) const {
+    constexpr double kRounded = 1.0 / (1 << 22);
+    double blur = 0;
+    for (int axis = 0; box && axis < 3; ++axis)
+        blur += std::max(std::abs(box[axis]), std::abs(box[axis + 3])) *
+                std::max(std::abs(toPlane.m[axis][0]), std::abs(toPlane.m[axis][1]));
+    return mBlur + kRounded * blur;
+}
+
 /// 1: the whole box is kept, -1: nothing of it, 0: the border runs through it.
-int PolygonClip::Compare(const SBox3& box) const {
+int PolygonClip::Compare(const SBox3& box, double blur) const {
     if (!box.IsBounded())
         return 0;
     for (std::size_t i = 0; i < mSides.size(); i += 2) {
         // Does this side of the polygon touch the box?
         double from = 0, to = 1;
         const double2 &a = mSides[i], d = mSides[i + 1] - a;
-        const double low[2] = {box.mMin.x, box.mMin.y}, high[2] = {box.mMax.x, box.mMax.y};
+        const double low[2] = {box.mMin.x - blur, box.mMin.y - blur}, high[2] = {box.mMax.x + blur, box.mMax.y + blur};
         for (int axis = 0; axis < 2 && from <= to; ++axis) {
             if (d[axis] == 0) {
                 if (a[axis] < low[axis] || a[axis] > high[axis])
@@ -280,15 +329,30 @@ CutFrom* CutFrom::Of(IRenderGeom* geometry) {
     return mesh ? static_cast<CutFrom*>(mesh->RefCountedAttachment(Key())) : nullptr;
 }
 
+/// What is left of each, for pieces of some of their primitives.
+static std::vector<SimpleMesh::Item> ItemsOfPieces(const std::vector<SimpleMesh::Item>& whole,
+                                                   const std::vector<std::uint32_t>& sources) {
+    std::vector<SimpleMesh::Item> items;
+    for (std::size_t i = 0; i < whole.size(); ++i) {
+        const auto first = std::ranges::lower_bound(sources, whole[i].first);
+        if (first == sources.end() || (i + 1 < whole.size() && *first >= whole[i + 1].first))
+            continue;
+        items.push_back(whole[i]);
+        items.back().first = static_cast<std::uint32_t>(first - sources.begin());
+    }
+    return items;
+}
+
 AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<double>& world, AVirtualDevice* device) {
     const Matrix4<double> toPlane = world * mToPlane;
     auto* mesh = dynamic_cast<SimpleMesh*>(geometry);
     if (!mesh || mSides.empty())
         return geometry;
+    const double blur = BlurOf(mesh->ModelBox(), toPlane);
     if (mesh->ModelBox()) {
         SBox3 box(mesh->ModelBox());
         box.TransformAndRebox(toPlane);
-        if (const int whole = Compare(box))
+        if (const int whole = Compare(box, blur))
             return whole > 0 ? geometry : nullptr;
     }
     AVertexBuffer* vertices = mesh->VertexBuffer();
@@ -306,7 +370,8 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
         return cutter.Read(std::min(reader.Vertex(element), vertices->VertexCount() - 1));
     };
 
-    std::vector<std::uint32_t> originals; // of each piece
+    std::vector<std::uint32_t> sources; // of each piece
+    std::vector<std::uint8_t> cutEnds;  // of lines
     std::uint32_t type = kPointList;
     const int source = mesh->PrimitiveType();
     auto* const wide = InterfaceOf<WideLines>(mesh);
@@ -315,9 +380,9 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
         return geometry;
     if (source == int(kPointList)) {
         for (std::uint32_t i = 0; i < count; ++i)
-            if (const Vertex point = vertex(i); Inside(point.Place)) {
+            if (const Vertex point = vertex(i); IsInsideOrNear(point.Place, blur)) {
                 cutter.Write(point);
-                originals.push_back(mesh->Original(reader.Vertex(i)));
+                sources.push_back(reader.Vertex(i));
             }
     } else if (source <= int(kLineStrip)) {
         type = kLineList;
@@ -328,11 +393,9 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
             if (neighbours && neighbours->At(i / step * 4 + 1) >= vertices->VertexCount())
                 continue; // a row that goes on leaves out what has no length
             const Vertex a = vertex(i), b = vertex(i + 1);
-            const std::vector<double> kept = Kept(a.Place, b.Place);
+            const std::vector<double> kept = Kept(a.Place, b.Place, blur);
             for (std::size_t k = 0; k + 1 < kept.size(); k += 2) {
-                const double from = std::max(kept[k], 0.0), to = std::min(kept[k + 1], 1.0);
-                if (from >= to)
-                    continue;
+                const double from = kept[k], to = kept[k + 1];
                 // Wide lines seem to go on where they are cut, and so end straight.
                 if (neighbours)
                     cutter.Write(from > 0 ? a : cutter.Read(neighbours->At(i / step * 4)));
@@ -340,7 +403,8 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
                 cutter.Write(cutter.Between(a, b, to));
                 if (neighbours)
                     cutter.Write(to < 1 ? b : cutter.Read(neighbours->At(i / step * 4 + 3)));
-                originals.push_back(mesh->Original(i / step));
+                sources.push_back(i / step);
+                cutEnds.push_back(static_cast<std::uint8_t>((from > 0 ? 1 : 0) | (to < 1 ? 2 : 0)));
             }
         }
     } else {
@@ -350,8 +414,8 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
             const bool odd = strip && i % 2;
             const Vertex corners[3] = {vertex(i), vertex(i + (odd ? 2 : 1)), vertex(i + (odd ? 1 : 2))};
             const double2 &p0 = corners[0].Place, &p1 = corners[1].Place, &p2 = corners[2].Place;
-            const double2 low(std::min({p0.x, p1.x, p2.x}), std::min({p0.y, p1.y, p2.y})),
-                high(std::max({p0.x, p1.x, p2.x}), std::max({p0.y, p1.y, p2.y}));
+            const double2 low(std::min({p0.x, p1.x, p2.x}) - blur, std::min({p0.y, p1.y, p2.y}) - blur),
+                high(std::max({p0.x, p1.x, p2.x}) + blur, std::max({p0.y, p1.y, p2.y}) + blur);
             const auto first = std::partition_point(mCells.begin(), mCells.end(),
                                                     [&](const Cell& cell) { return cell.Reach < low.y; });
             for (auto cell = first; cell != mCells.end() && cell->Low.y <= high.y; ++cell) {
@@ -360,10 +424,11 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
                 std::vector<Vertex> left(corners, corners + 3);
                 for (std::size_t side = 0; side < cell->Sides.size() && !left.empty(); side += 2) {
                     const double2 &from = cell->Sides[side], &to = cell->Sides[side + 1];
+                    const double near = blur * Length(to - from); // upright faces may stand on the border
                     std::vector<Vertex> kept;
                     for (std::size_t k = 0; k < left.size(); ++k) {
                         const Vertex &a = left[k], &b = left[(k + 1) % left.size()];
-                        const double ta = Turn(from, to, a.Place), tb = Turn(from, to, b.Place);
+                        const double ta = Turn(from, to, a.Place) + near, tb = Turn(from, to, b.Place) + near;
                         if (ta >= 0)
                             kept.push_back(a);
                         if ((ta > 0 && tb < 0) || (ta < 0 && tb > 0))
@@ -376,7 +441,7 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
                         continue;
                     for (const Vertex* corner : {&left[0], &left[k - 1], &left[k]})
                         cutter.Write(*corner);
-                    originals.push_back(mesh->Original(strip ? i : i / 3));
+                    sources.push_back(strip ? i : i / 3);
                 }
             }
         }
@@ -402,7 +467,12 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
     } else if (wide) {
         left = new WideLines(*left, wide->Pen());
     }
-    left->PiecesOf(std::move(originals));
+    if (mesh->HasItems())
+        left->Items([whole = AutoPtr<SimpleMesh>(mesh), sources] { return ItemsOfPieces(whole->Items(), sources); });
+    for (std::uint32_t& piece : sources)
+        piece = mesh->Original(piece);
+    left->PiecesOf(std::move(sources), std::move(cutEnds));
+    left->PlanesOfParts(mesh->PlanesOfParts());
     left->IsOneShape(mesh->IsOneShape());
     EdgeTriangles::Share(*mesh, *left);
     if (mesh->PickedAs())

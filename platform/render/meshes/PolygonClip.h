@@ -33,12 +33,16 @@ private:
     struct Cutter;
 
     bool Inside(const double2&) const;
-    std::vector<double> Kept(const double2& from, const double2& to) const;
-    int Compare(const SBox3& box) const;
+    bool IsInsideOrNear(const double2&, double blur) const;
+    std::vector<double> Crossings(const double2& from, const double2& to) const;
+    std::vector<double> Kept(const double2& from, const double2& to, double blur) const;
+    int Compare(const SBox3& box, double blur) const;
+    double BlurOf(const float box[6], const Matrix4<double>& toPlane) const;
     void AddTriangles(const KV_Contour_Set_Data& area);
 
     Matrix4<double> mToPlane;    ///< from the world to the polygon's plane and the distance from it
     std::vector<double2> mSides; ///< of the polygon, two points each
+    double mBlur = 0;            ///< how far rounding moves places in the world
     std::vector<Cell> mCells;    ///< from the lowest up
     bool mInvert;
 };

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace VYR::Devices {
 
@@ -15,8 +16,6 @@ namespace {
 constexpr double kBeforeBodies = 0.75;
 // Of the whole depth, or of the distance from the eye.
 constexpr double kSame = 1.0 / (1 << 23);
-// What rounding to single precision makes of a coordinate.
-constexpr double kRounded = 1.0 / (1 << 22);
 // Differences of depth across a view that no depth buffer shows.
 constexpr double kLevel = 1.0 / (1 << 26);
 
@@ -45,19 +44,42 @@ bool SeenPlanes::IsFor(const ADrawContext& context) const {
 }
 
 int SeenPlanes::Find(const SimpleMesh& mesh, const Matrix4<double>& world) {
-    const double4* plane = mesh.Plane();
-    if (!plane)
+    const FlatPlace* place = mesh.Plane();
+    return place ? Find(*place, world) : -1;
+}
+
+void SeenPlanes::AddArea(int number) {
+    Plane& plane = mPlanes[static_cast<std::size_t>(number)];
+    constexpr double kUpright = 1e-9;
+    if (!std::exchange(plane.isCovered, true) && plane.hasDepth && 1 - std::abs(plane.normal.z) > kUpright)
+        mSlopes.push_back(number);
+}
+
+void SeenPlanes::ForgetAreas() {
+    for (Plane& plane : mPlanes)
+        plane.isCovered = false;
+    mSlopes.clear();
+}
+
+bool SeenPlanes::LiesOnArea(const double3& place, const double3& way, double size, double rounded) const {
+    constexpr std::size_t kMost = 64; // there is one among so many
+    constexpr double kFlat = 1e-6;
+    return mSlopes.size() > kMost || std::ranges::any_of(mSlopes, [&](int number) {
+               const Plane& plane = mPlanes[static_cast<std::size_t>(number)];
+               return std::abs(Dot(plane.normal, way)) < 4 * kFlat &&
+                      std::abs(Dot(plane.normal, place) - plane.distance) < rounded + 4 * kFlat * size;
+           });
+}
+
+int SeenPlanes::Find(const FlatPlace& place, const Matrix4<double>& world) {
+    if (!mSlopes.empty() && !(place.way == double3()) &&
+        LiesOnArea(world.TransformPoint(place.middle), Normalize(world.TransformVector(place.way)), place.size,
+                   place.rounded))
         return -1;
-    const float* box = mesh.ModelBox();
-    const double3 low(box[0], box[1], box[2]), high(box[3], box[4], box[5]), middle = (low + high) * 0.5;
-    const double3 normal(plane->x, plane->y, plane->z), place = middle - normal * (Dot(normal, middle) + plane->w);
-    if (!mTurned.IsFor(normal, world))
-        mTurned = Turned(normal, world);
-    double rounded = 0;
-    for (int axis = 0; axis < 3; ++axis)
-        rounded += std::abs(normal[axis]) * std::max(std::abs(low[axis]), std::abs(high[axis])) * kRounded;
-    return Find(mTurned.normal, world.TransformPoint(place), mTurned.scale * Length(high - low),
-                mTurned.scale * rounded);
+    if (!mTurned.IsFor(place.normal, world))
+        mTurned = Turned(place.normal, world);
+    return Find(mTurned.normal, world.TransformPoint(place.middle), mTurned.scale * place.size,
+                mTurned.scale * place.rounded);
 }
 
 SeenPlanes::Turned::Turned(const double3& own, const Matrix4<double>& world) : own(own) {
@@ -86,7 +108,8 @@ int SeenPlanes::Find(const double3& normal, const double3& place, double size, d
         std::abs(Dot(double3(mToClip.m[0][3], mToClip.m[1][3], mToClip.m[2][3]), place) + mToClip.m[3][3]);
     const double same = std::max(rounded, mSame * away);
     // Nearly all of a plan lies in few planes, one thing after the other.
-    if (mLatest && mLatestNormal == normal)
+    const bool isLatest = mLatest && mLatestNormal == normal;
+    if (isLatest)
         if (const int plane = mLatest->Find(place, same); plane >= 0)
             return plane;
     const double turn = std::clamp(same / std::max(size, 1e-300), 1e-9, 1e-4);
@@ -98,6 +121,8 @@ int SeenPlanes::Find(const double3& normal, const double3& place, double size, d
             if (Length(direction.normal - side) > turn)
                 continue;
             known = &direction;
+            if (isLatest && known == mLatest)
+                continue;
             if (const int plane = direction.Find(place, same); plane >= 0) {
                 mLatest = known;
                 mLatestNormal = normal;
@@ -130,6 +155,7 @@ double SeenPlanes::DepthAt(int plane, double x, double y) const {
 }
 
 SeenPlanes::Plane SeenPlanes::Seen(const double3& normal, double distance) const {
+    Plane found{{}, false, false, normal, distance};
     const double plane[4] = {normal.x, normal.y, normal.z, -distance};
     double seen[4] = {};
     for (int row = 0; row < 4; ++row)
@@ -139,16 +165,17 @@ SeenPlanes::Plane SeenPlanes::Seen(const double3& normal, double distance) const
     double right = -2 * seen[0] / seen[2] / width, down = 2 * seen[1] / seen[2] / height;
     // Deeper within a pixel than the whole view: seen from its edge.
     if (!(std::abs(right) < 1 && std::abs(down) < 1))
-        return {{}, false};
+        return found;
     const bool isLevel = mToClip.m[0][3] == 0 && mToClip.m[1][3] == 0 && mToClip.m[2][3] == 0 &&
                          std::abs(right) * width + std::abs(down) * height < kLevel;
     if (isLevel)
         right = down = 0;
     const double first = (seen[0] - seen[1] - seen[3]) / seen[2] - right * mView.minX - down * mView.minY;
     const double level = -seen[3] / seen[2];
-    return {{static_cast<float>(right), static_cast<float>(down), static_cast<float>(isLevel ? level : first),
-             isLevel ? 0.0f : 1.0f},
-            true};
+    found.depth = {static_cast<float>(right), static_cast<float>(down), static_cast<float>(isLevel ? level : first),
+                   isLevel ? -1.0f : 1.0f};
+    found.hasDepth = true;
+    return found;
 }
 
 } // namespace VYR::Devices

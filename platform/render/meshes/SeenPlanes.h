@@ -11,6 +11,7 @@
 namespace VYR::Devices {
 
 class SimpleMesh;
+struct FlatPlace;
 
 class SeenPlanes {
 public:
@@ -20,10 +21,18 @@ public:
 
     // The number of the plane in which all of the mesh lies, as the matrix places it; -1: in none.
     int Find(const SimpleMesh& mesh, const Matrix4<double>& world);
+    // That of something flat. A line that lies on an area which was drawn before, in a slope, has none: it comes before
+    // both planes.
+    int Find(const FlatPlace& place, const Matrix4<double>& world);
+    // An area is drawn in the plane.
+    void AddArea(int plane);
+    // All is drawn anew.
+    void ForgetAreas();
     // That of a normal of length 1 and a place; what lies there has that size, and its points that precision.
     int Find(const double3& normal, const double3& place, double size, double rounded);
     // How the depth changes from one pixel to the next and to the one below, and that of the window's first corner.
-    // All flat things lie a little before bodies, so that plans show on them. `w` is 0 where the view has no slope.
+    // All flat things lie a little before bodies, so that plans show on them. `w` is -1 where the view has no slope,
+    // else 1.
     const float4& Depth(int plane) const { return mPlanes[static_cast<std::size_t>(plane)].depth; }
     // That of a place of the view, from -1 to 1 each way.
     double DepthAt(int plane, double x, double y) const;
@@ -35,7 +44,9 @@ public:
 private:
     struct Plane {
         float4 depth;
-        bool hasDepth;
+        bool hasDepth, isCovered; // by an area
+        double3 normal;
+        double distance; // from the origin
     };
     // Planes with one normal, by their distance from the origin.
     struct Direction {
@@ -54,6 +65,7 @@ private:
         double scale = 0;
     };
     Plane Seen(const double3& normal, double distance) const;
+    bool LiesOnArea(const double3& place, const double3& way, double size, double rounded) const;
 
     Matrix4<double> mToClip;
     SBox2 mView;
@@ -62,6 +74,7 @@ private:
     Matrix4<double> mBack;
     std::multimap<double, Direction> mDirections;
     std::vector<Plane> mPlanes;
+    std::vector<int> mSlopes; // planes with areas, but those of the plan
     // Found last.
     Turned mTurned;
     const Direction* mLatest = nullptr;

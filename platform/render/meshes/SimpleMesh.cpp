@@ -41,55 +41,28 @@ void SimpleMesh::ModelBox(const float box[6]) {
         std::copy(box, box + 6, mBox);
 }
 
-const double4* SimpleMesh::Plane() const {
-    if (!mHasBox || !mVertices)
+const FlatPlace* SimpleMesh::Plane() const {
+    if (!mHasBox || !mVertices || mPartPlanes)
         return nullptr;
     if (const std::uint32_t version = mVertices->Version(); std::exchange(mPlaneVersion, version) != version)
         mPlane = FindPlane();
-    return mPlane == double4() ? nullptr : &mPlane;
+    return mPlane ? &*mPlane : nullptr;
 }
 
-double4 SimpleMesh::FindPlane() const {
-    constexpr double kFlat = 1e-6;
-    const double3 low(mBox[0], mBox[1], mBox[2]), size = double3(mBox[3], mBox[4], mBox[5]) - low;
-    const double flat = kFlat * std::max({size.x, size.y, size.z});
-    if (!(flat >= 0))
-        return {};
-    // A point or a straight line lies in many planes; that of the plan is the one that counts.
-    const auto isStraight = [&](int axis) { return std::min(size[(axis + 1) % 3], size[(axis + 2) % 3]) <= flat; };
-    for (const int axis : {2, 1, 0})
-        if (size[axis] <= flat && (axis == 2 || !isStraight(axis))) {
-            double4 plane(0, 0, 0, -low[axis]);
-            plane[axis] = 1;
-            return plane;
-        }
-    const MeshReader reader(mVertices.Get(), nullptr);
-    if (!reader || reader.VertexCount() < 3)
-        return {};
-    // The plane of the first point, the one farthest from it, and the one farthest from their line: among some of them.
-    const std::uint32_t step = reader.VertexCount() / 64 + 1;
-    const double3 first(reader.Position(0));
-    double3 way, normal;
-    const auto widen = [&](const auto& vectorOf, double3& longest) {
-        for (std::uint32_t i = 1; i < reader.VertexCount(); i += step)
-            if (const double3 vector = vectorOf(double3(reader.Position(i)) - first); Length(vector) > Length(longest))
-                longest = vector;
-    };
-    widen([](const double3& away) { return away; }, way);
-    widen([&](const double3& away) { return Cross(way, away); }, normal);
-    if (!(Length(normal) > kFlat * Dot(way, way)))
-        return {};
-    normal = Normalize(normal);
-    for (std::uint32_t i = 1; i < reader.VertexCount(); ++i)
-        if (std::abs(Dot(normal, double3(reader.Position(i)) - first)) > 4 * flat)
-            return {};
-    return {normal, -Dot(normal, first)};
+std::optional<FlatPlace> SimpleMesh::FindPlane() const {
+    std::optional<MeshReader> reader;
+    return FlatPlace::Of(SBox3(mBox), mVertices->VertexCount(), [&](std::uint32_t vertex) {
+        if (!reader)
+            reader.emplace(mVertices.Get(), nullptr);
+        return *reader ? double3(reader->Position(vertex)) : double3();
+    });
 }
 
 AutoPtr<SimpleMesh> SimpleMesh::WithBuffers(AVertexBuffer* vertices, AIndexBuffer* indices, std::vector<Item> items) {
     AutoPtr<SimpleMesh> mesh = new SimpleMesh(mType, vertices, indices, ModelBox());
-    if (const double4* plane = Plane())
+    if (const FlatPlace* plane = Plane())
         mesh->mPlane = *plane;
+    mesh->mPartPlanes = mPartPlanes;
     mesh->mPlaneVersion = vertices->Version();
     if (!items.empty())
         mesh->Items([items = std::move(items)] { return items; });
@@ -102,7 +75,8 @@ int SimpleMesh::ElementCount() const {
     return static_cast<int>(VertexCount());
 }
 
-void SimpleMesh::PiecesOf(std::vector<std::uint32_t> originals) {
+void SimpleMesh::PiecesOf(std::vector<std::uint32_t> originals, std::vector<std::uint8_t> cutEnds) {
+    mCutEnds = std::move(cutEnds);
     mOriginals = std::make_shared<const std::vector<std::uint32_t>>(std::move(originals));
 }
 
@@ -309,6 +283,7 @@ public:
     Corner At(const float3& p) const { return {double3(p), mToClip.Transform(double4(p.x, p.y, p.z, 1))}; }
     // Of the lines to come.
     void TakePen(std::uint32_t number) { mReach = mSelection.Pen->Reach(number); }
+    void TakePlane(std::uint32_t number) { mPart = number; }
 
     // Any part in the region or, for picks of the inside, all that can be seen of it. `place` is a common point.
     bool Face(const Corner& a, const Corner& b, const Corner& c, double3& place) {
@@ -336,7 +311,7 @@ public:
         return mSelection.Kind == 1 ? all : any;
     }
 
-    bool Line(const Corner& a, const Corner& b, double3& place) {
+    bool Line(const Corner& a, const Corner& b, int cutEnds, double3& place) {
         mShape = {a, b};
         Cut(false);
         if (mShape.size() < 2)
@@ -350,7 +325,7 @@ public:
             return inside;
         }
         float unused = 0, u = 0;
-        if (!mRegion.TestEdgeIntersect(wa, wb, mSelection, mState, unused, u) && !TouchesBeside(wa, wb, u))
+        if (!mRegion.TestEdgeIntersect(wa, wb, mSelection, mState, unused, u) && !TouchesBeside(wa, wb, cutEnds, u))
             return false;
         place = Along(mShape[0], mShape[1], mShape[1], wa, wb, wb, {u, 0});
         return true;
@@ -474,10 +449,11 @@ public:
             return true; // decided by the pieces before
         double3 place;
         const bool hit = test(place);
+        const First own{type, index, facet, mPart, place};
         const bool isKnownCut = !mCutAway.empty() && mCutAway.back().index == index;
         if (mShape.empty()) { // nothing of it can be seen: it doesn't count
             if (mSelection.Kind == 1 && !Whole() && mTested == 0 && !isKnownCut)
-                mCutAway.push_back({type, index, facet, place});
+                mCutAway.push_back(own);
             return true;
         }
         if (isKnownCut)
@@ -486,7 +462,7 @@ public:
         if (!Whole() && mTested == 1)
             mFirst.index = index;
         if (hit && mHitCount++ == 0)
-            mFirst = {type, index, facet, place};
+            mFirst = own;
         // Whole items: the others must lie inside, too.
         return !mAllInside && (!Whole() || mMesh.HasItems() || hit == (mSelection.Kind == 1));
     }
@@ -497,14 +473,14 @@ public:
         if (Stopped() || mTested == 0)
             return;
         if (IsHit())
-            Report(mFirst.type, mFirst.index, mFirst.facet, mFirst.place);
+            Report(mFirst);
         else if (mSelection.OnMiss)
             Report(Graphics::NotHit, 0, 0, {});
     }
 
 private:
-    // Whether a wide line with round ends is touched, `u` of the way from a to b.
-    bool TouchesBeside(const float4& a, const float4& b, float& u) {
+    // Whether a wide line is touched, `u` of the way from a to b. Its ends are round unless it was cut there.
+    bool TouchesBeside(const float4& a, const float4& b, int cutEnds, float& u) {
         if (mReach <= 0)
             return false;
         const float2 from(a.x, a.y), way = float2(b.x, b.y) - from;
@@ -515,7 +491,7 @@ private:
         for (int i = 0; i < 2 * kSteps + 2; ++i) {
             const bool second = i > kSteps;
             const float angle = std::numbers::pi_v<float> * (0.5f + static_cast<float>(i - second) / kSteps);
-            const float c = std::cos(angle), s = std::sin(angle);
+            const float c = cutEnds & (second ? 2 : 1) ? 0 : std::cos(angle), s = std::sin(angle);
             outline[i] = second ? b : a;
             outline[i].x += along.x * c - along.y * s;
             outline[i].y += along.y * c + along.x * s;
@@ -559,6 +535,14 @@ private:
         return depth <= kSame * mToClip.m[3][3];
     }
     bool IsHit() const { return mSelection.Kind == 1 ? mHitCount == mTested : mHitCount > 0; }
+    struct First {
+        std::uint32_t type = 0, index = 0, facet = 0, plane = 0;
+        double3 place;
+    };
+    bool Report(const First& first, bool isCutAway = false) {
+        TakePlane(first.plane);
+        return Report(first.type, first.index, first.facet, first.place, isCutAway);
+    }
     // Judges the items before that of the primitive; true when the walk goes on.
     bool StepToItemOf(std::uint32_t primitive) {
         const std::vector<SimpleMesh::Item>& items = mMesh.Items();
@@ -573,13 +557,13 @@ private:
     bool ReportPieces() {
         const bool hit = IsHit();
         mTested = mHitCount = 0;
-        return !hit || Report(mFirst.type, mFirst.index, mFirst.facet, mFirst.place);
+        return !hit || Report(mFirst);
     }
     void ReportRest() {
         if (Stopped() || (mTested > 0 && !ReportPieces()) || !mReported)
             return;
         for (const First& cut : mCutAway)
-            if (!Report(cut.type, cut.index, cut.facet, cut.place, true))
+            if (!Report(cut, true))
                 return;
     }
     float4 Window(const Corner& corner) const { return mRegion.ToWindow(corner.clip); }
@@ -624,6 +608,9 @@ private:
     }
 
     int PlaneOfMesh() {
+        if (mMesh.PlanesOfParts())
+            return mPart > 0 && mSelection.Planes ? mSelection.Planes->Find((*mMesh.PlanesOfParts())[mPart - 1], mWorld)
+                                                  : -1;
         if (!mPlane)
             mPlane = mSelection.Planes ? mSelection.Planes->Find(mMesh, mWorld) : -1;
         return *mPlane;
@@ -643,11 +630,6 @@ private:
         return sum == 0 ? a.place : (a.place * r + b.place * s + c.place * t) * (1 / sum);
     }
 
-    struct First {
-        std::uint32_t type = 0, index = 0, facet = 0;
-        double3 place;
-    };
-
     ADrawContext& mContext;
     SelectionContext& mSelection;
     Graphics::TraversalState& mState;
@@ -662,6 +644,7 @@ private:
     std::vector<Corner> mShape, mCut;
     std::array<double3, 3> mFace; // that was hit last
     std::optional<int> mPlane;    // of the mesh
+    std::uint32_t mPart = 0;      // the number of the plane in which the line lies that was tested last
     First mFirst;
     std::vector<First> mCutAway;
     std::uint32_t mTested = 0, mHitCount = 0;
@@ -775,17 +758,24 @@ bool SimpleMesh::CollectEdges(ADrawContext& context, SelectionContext& selection
     if (!region || !mesh || PrimitiveType() < kLineList)
         return false;
     Picker picker(context, selection, state, *region, world, hits, *this);
-    const VertexField* const pen = selection.Pen && !selection.Pen->Widths().empty()
-                                       ? mVertices->SubBuffer(0)->VertexFormat()->Field(Graphics::kPenUsage)
-                                       : nullptr;
-    const auto line = [&](std::uint32_t a, std::uint32_t b, double3& place) {
+    const AVertexFormat& format = *mVertices->SubBuffer(0)->VertexFormat();
+    const VertexField* const pen =
+        selection.Pen && !selection.Pen->Widths().empty() ? format.Field(Graphics::kPenUsage) : nullptr;
+    const VertexField* const plane = mPartPlanes ? format.Field(kPlaneUsage) : nullptr;
+    const auto numberOf = [&](std::uint32_t vertex, const VertexField& field) {
+        return static_cast<std::uint32_t>(std::bit_cast<float>(mesh.Words(vertex)[field.Offset]));
+    };
+    const auto line = [&](std::uint32_t number, std::uint32_t a, std::uint32_t b, double3& place) {
         if (pen)
-            picker.TakePen(static_cast<std::uint32_t>(std::bit_cast<float>(mesh.Words(a)[pen->Offset])));
-        return picker.Line(picker.At(mesh.Position(a)), picker.At(mesh.Position(b)), place);
+            picker.TakePen(numberOf(a, *pen));
+        if (plane)
+            picker.TakePlane(numberOf(a, *plane));
+        return picker.Line(picker.At(mesh.Position(a)), picker.At(mesh.Position(b)), CutEnds(number), place);
     };
     const auto test = [&](std::uint32_t primitive, std::uint32_t number, std::uint32_t facet, std::uint32_t a,
                           std::uint32_t b) {
-        return picker.Next(Graphics::Edge, primitive, number, facet, [&](double3& place) { return line(a, b, place); });
+        return picker.Next(Graphics::Edge, primitive, number, facet,
+                           [&](double3& place) { return line(primitive, a, b, place); });
     };
     if (PrimitiveType() <= kLineStrip) {
         const auto* triangles = Graphics::EdgeTriangles::Of(*this);
@@ -798,7 +788,7 @@ bool SimpleMesh::CollectEdges(ADrawContext& context, SelectionContext& selection
                 *this, mesh, picker, selection, Graphics::Edge,
                 [&](std::uint32_t from, std::uint32_t to) { mesh.Segments(PrimitiveType(), segment, from, to); },
                 [&](std::uint32_t number, double3& place) {
-                    return line(mesh.Vertex(number * 2), mesh.Vertex(number * 2 + 1), place);
+                    return line(number, mesh.Vertex(number * 2), mesh.Vertex(number * 2 + 1), place);
                 });
         else
             mesh.Segments(PrimitiveType(), segment);

@@ -5,6 +5,7 @@
 #include "render/device/DeviceBuffers.h"
 #include "render/geometry/Matrix4.h"
 #include "render/meshes/CoarserMeshes.h"
+#include "render/meshes/FlatPlace.h"
 #include "render/objects/AAttachable.h"
 
 #include <functional>
@@ -56,6 +57,9 @@ protected:
     AutoPtr<AIndexBuffer> mIndices;
 };
 
+// Vertex field of lines that lie in different planes: the number of their own (a float).
+inline constexpr std::uint32_t kPlaneUsage = 15;
+
 class SimpleMesh : public IConsolidateableGeom, public AAttachable, public NetObjectCountImpl<SimpleMesh> {
 public:
     inline static const UString* const InterfaceID = Intern(L"SimpleMesh");
@@ -84,16 +88,21 @@ public:
 
     void ModelBox(const float box[6]);
     const float* ModelBox() const { return mHasBox ? mBox : nullptr; }
-    // In which all vertices lie: what its normal and distance give with a point is 0. Null for none. Draw thread.
-    const double4* Plane() const;
+    // In which all vertices lie; null for none. Draw thread.
+    const FlatPlace* Plane() const;
+    // Its parts lie in planes of their own, or in none: vertices have the number of theirs (kPlaneUsage), from 1 on.
+    using PartPlanes = std::shared_ptr<const std::vector<FlatPlace>>;
+    void PlanesOfParts(PartPlanes planes) { mPartPlanes = std::move(planes); }
+    const PartPlanes& PlanesOfParts() const { return mPartPlanes; }
 
     // Picks test another geometry in place of this one: the line itself for its dashes or its width.
     void PickedAs(IRenderGeom* geometry) { mPicked = geometry; }
     IRenderGeom* PickedAs() const { return mPicked; }
 
-    // For a mesh that was cut: which primitive of the whole each of its own was part of, ascending. Picks answer with
-    // these numbers.
-    void PiecesOf(std::vector<std::uint32_t> originals);
+    // For a mesh that was cut: which primitive of the whole each of its own was part of, ascending. Picks answer
+    // with these numbers. Pieces of lines may begin (1) and end (2) at a cut, where wide ones have no round ends.
+    void PiecesOf(std::vector<std::uint32_t> originals, std::vector<std::uint8_t> cutEnds = {});
+    int CutEnds(std::uint32_t primitive) const { return primitive < mCutEnds.size() ? mCutEnds[primitive] : 0; }
     std::uint32_t Original(std::uint32_t primitive) const {
         return mOriginals && primitive < mOriginals->size() ? (*mOriginals)[primitive] : primitive;
     }
@@ -104,14 +113,23 @@ public:
         std::uint32_t first;
         float box[6]; // minimum, maximum; the wrong way round: none of it is shown
         bool isOne;
-        bool coversOnce; // where the mesh says that some do
+        bool coversOnce;         // where the mesh says that some do
+        std::uint32_t plane = 0; // its number, where the parts have their own
     };
     // Made when somebody asks for them first; any thread.
     void Items(std::function<std::vector<Item>()> make) { mItems = std::make_shared<ItemList>(std::move(make)); }
     const std::vector<Item>& Items() const { return mItems ? mItems->Get() : NoItems(); }
     bool HasItems() const { return mItems != nullptr; }
+    // Draws no other parts than those of one plane.
+    void OnlyPlane(std::uint32_t number) { mOnlyPlane = number; }
+    const std::optional<std::uint32_t>& OnlyPlane() const { return mOnlyPlane; }
+    bool Shows(const Item& item) const {
+        return item.box[0] <= item.box[3] && (!mOnlyPlane || item.plane == *mOnlyPlane);
+    }
     // The same drawn with other lines or points. Their plane and their box are those of this one.
     virtual AutoPtr<SimpleMesh> WithBuffers(AVertexBuffer* vertices, AIndexBuffer* indices, std::vector<Item> items);
+    // What is drawn for it there, see CoarserMeshes.
+    SimpleMesh& SeenIn(const Matrix4<double>& toClip, const SBox2& view) { return mCoarser.For(*this, toClip, view); }
     // A curve: picks of the inside tell of it as a whole.
     void IsOneShape(bool one) { mOneShape = one; }
     bool IsOneShape() const { return mOneShape; }
@@ -134,7 +152,7 @@ public:
                          ARegion* region, const ADevMatrix* world, IIntersectionList& hits);
 
 private:
-    double4 FindPlane() const;
+    std::optional<FlatPlace> FindPlane() const;
     // Whether picks of its lines or triangles go item by item.
     bool PicksItems(int primitiveType) const { return mItems && PrimitiveType() == primitiveType; }
     std::uint32_t PickedNumber(std::uint32_t primitive, const SelectionContext& selection) const;
@@ -143,11 +161,14 @@ private:
     bool mHasBox = false, mOneShape = false;
     Skin mSkin = Skin::Open;
     float mBox[6] = {};
-    mutable double4 mPlane;
+    mutable std::optional<FlatPlace> mPlane;
     mutable std::uint32_t mPlaneVersion = 0; // of the vertices that it was found for
+    PartPlanes mPartPlanes;
+    std::optional<std::uint32_t> mOnlyPlane;
     AutoPtr<AVertexFormat> mRequired;
     AutoPtr<IRenderGeom> mPicked;
     std::shared_ptr<const std::vector<std::uint32_t>> mOriginals;
+    std::vector<std::uint8_t> mCutEnds;
     class ItemList {
     public:
         explicit ItemList(std::function<std::vector<Item>()> make) : mMake(std::move(make)) {}

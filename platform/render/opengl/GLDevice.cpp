@@ -181,15 +181,26 @@ void Switch(GLenum what, bool on) {
         glDisable(what);
 }
 
+constexpr GLuint kPlaneAttribute = 12;
 struct Attribute {
     std::uint32_t usage;
     GLuint location;
     bool integer;
 };
 // Usages of vertex fields in the order of the shaders' attributes.
-constexpr Attribute kAttributes[] = {{0, 0, false},  {1, 1, false},     {2, 2, false},      {7, 3, false},
-                                     {5, 4, false},  {0x202, 5, true},  {12, 6, false},     {13, 7, false},
-                                     {14, 8, false}, {0x302, 9, false}, {0x402, 10, false}, {0x502, 11, false}};
+constexpr Attribute kAttributes[] = {{0, 0, false},
+                                     {1, 1, false},
+                                     {2, 2, false},
+                                     {7, 3, false},
+                                     {5, 4, false},
+                                     {0x202, 5, true},
+                                     {12, 6, false},
+                                     {13, 7, false},
+                                     {14, 8, false},
+                                     {0x302, 9, false},
+                                     {0x402, 10, false},
+                                     {0x502, 11, false},
+                                     {kPlaneUsage, kPlaneAttribute, false}};
 
 } // namespace
 
@@ -889,8 +900,11 @@ void GLDevice::ClearAttached(GLuint framebuffer, std::uint32_t flags, const ASim
 void GLDevice::Clear(std::uint32_t flags, const float4& colour, float depth, int stencil, const int* rectangle) {
     if (!Enter())
         return;
-    if (flags & kClearDepth)
+    if (flags & kClearDepth) {
         mBodyLayers.Clear();
+        for (const auto& planes : mPlanes)
+            planes->ForgetAreas();
+    }
     if (flags & (kClearDepth | kClearStencil))
         mLastOnce = -1;
     const ASimpleTexture::Cleared to{colour, depth, stencil};
@@ -1459,25 +1473,42 @@ bool GLDevice::SeenItems(SimpleMesh& mesh, const Matrix4<double>& toClip, const 
     const double x = 1 + width / std::max(1.0, double(view.maxX) - view.minX);
     const double y = 1 + width / std::max(1.0, double(view.maxY) - view.minY);
     const ItemSides sides(toClip, -x, x, -y, y);
-    if (sides.Find(mesh.ModelBox()) == ItemSides::kInside)
+    const bool isWhole = !mesh.OnlyPlane();
+    if (isWhole && sides.Find(mesh.ModelBox()) == ItemSides::kInside)
         return false;
     const std::vector<SimpleMesh::Item>& items = mesh.Items();
-    if (items.size() < 2)
+    if (isWhole && items.size() < 2)
         return false;
     mSeen.clear();
     for (std::size_t i = 0; i < items.size(); ++i) {
-        if (items[i].box[0] > items[i].box[3] || sides.Find(items[i].box) == ItemSides::kOutside)
+        if (!mesh.Shows(items[i]) || sides.Find(items[i].box) == ItemSides::kOutside)
             continue;
         const std::uint32_t first = items[i].first * corners;
         const std::uint32_t end =
-            i + 1 < items.size() ? items[i + 1].first * corners : mesh.IndexBuffer()->IndexCount();
+            i + 1 < items.size() ? items[i + 1].first * corners : static_cast<std::uint32_t>(mesh.ElementCount());
         // A little that nobody sees costs less than a further call.
-        if (!mSeen.empty() && first - (mSeen.back().first + mSeen.back().second) <= kMostUnseen)
+        if (!mSeen.empty() && first - (mSeen.back().first + mSeen.back().second) <= (isWhole ? kMostUnseen : 0))
             mSeen.back().second = end - mSeen.back().first;
         else
             mSeen.emplace_back(first, end - first);
     }
     return true;
+}
+
+bool GLDevice::SeeParts(const SimpleMesh& mesh, const Matrix4<double>& world, SeenPlanes& planes, float bias) {
+    bool haveSlopes = false;
+    mPartPlanes.assign(1, float4());
+    for (const FlatPlace& part : *mesh.PlanesOfParts()) {
+        const bool isShown = mesh.OnlyPlane().value_or(mPartPlanes.size()) == mPartPlanes.size();
+        const int plane = isShown ? planes.Find(part, world) : -1;
+        float4& seen = mPartPlanes.emplace_back();
+        if (plane < 0 || !planes.HasDepth(plane))
+            continue;
+        seen = planes.Depth(plane);
+        seen.z -= bias;
+        haveSlopes = haveSlopes || seen.w > 0;
+    }
+    return haveSlopes;
 }
 
 GLLineThreads::Look GLDevice::LineLook(std::uint64_t program, const SBox2& view) const {
@@ -1588,10 +1619,13 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
     SeenPlanes* const planesSeen = isPlaced ? &Planes(context) : nullptr;
     const int plane = planesSeen ? planesSeen->Find(mesh, world) : -1;
     const bool isFlat = plane >= 0 && planesSeen->HasDepth(plane), isBody = faces && plane < 0 && isPlaced;
+    if (isFlat && faces)
+        planesSeen->AddArea(plane);
     const float bias = static_cast<float>(context.Bias()) * kBiasStep;
     float4 pixels = isFlat ? planesSeen->Depth(plane) : float4();
     pixels.z -= bias;
-    const bool isInPlane = isFlat && pixels.w != 0;
+    const bool areByParts = planesSeen && mesh.PlanesOfParts() && (input.fields >> kPlaneAttribute & 1);
+    const bool isInPlane = areByParts ? SeeParts(mesh, world, *planesSeen, bias) : pixels.w > 0;
     Matrix4<double> placed = toClip;
     if (isFlat && !isInPlane)
         for (int row = 0; row < 4; ++row)
@@ -1604,7 +1638,7 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
                         (values.colour.w < 1 || (values.flags & GLShaders::kVertexOpacity));
     const std::uint64_t programKey =
         GLShaders::Key(*mEffect, values.flags, input.fields, planeCount, isInPlane, lighting) |
-        (wide ? GLShaders::PenKey(wide->Pen()) : 0);
+        (wide ? GLShaders::PenKey(wide->Pen()) : 0) | (areByParts ? GLShaders::kByParts : 0);
     const bool isSmooth = values.smooth && !faces;
     const bool isOpaque = !isOnce && !isSmooth && hidesOthers && !context.IsCoat() && IsOpaque(*device, parallel) &&
                           !(values.flags & GLShaders::kAnyPicture) && !planeCount;
@@ -1632,7 +1666,9 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
     const GLint baseVertex =
         isOnePage ? static_cast<GLint>(vertices->SubBuffer(0)->mSlice->mOffset / input.strides[0]) : 0;
     Attach(input, attached);
-    if (isInPlane)
+    if (areByParts)
+        glUniform4fv(GLShaders::kPartPlanes, static_cast<GLsizei>(mPartPlanes.size()), &mPartPlanes[0].x);
+    else if (isInPlane)
         program.Set(GLShaders::kPlane, pixels);
     if (const bool mirrored = IsMirrored(world); state.mirrored != mirrored)
         glFrontFace((state.mirrored = mirrored) ? GL_CCW : GL_CW);
@@ -1709,12 +1745,16 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
 
     // Plain thin lines may be drawn by other threads.
     const auto isPicture = [](const ATarget* target) { return !target || target->mFace < 0; };
-    const bool areColoured =
-        values.flags == GLShaders::kVertexColour && GLLineThreads::AreColoured(vertices->SubBuffer(0)->VertexFormat());
-    const bool isPlainLine = mode == GL_LINES && indices && !indices->mCleanFor && streams == 1 &&
-                             (areColoured || (input.fields == 1 && input.strides[0] == 12 && !values.flags)) &&
-                             !values.extraCount && !planeCount && !state.blend && !state.smooth && state.colour &&
-                             !mCounts && isPicture(mColour.Get()) && isPicture(mDepth.Get());
+    const int lineKind = mode == GL_LINES && streams == 1 && !(values.flags & ~GLShaders::kVertexColour)
+                             ? GLLineThreads::KindOf(*vertices->SubBuffer(0)->VertexFormat())
+                             : -1;
+    const bool areColoured = lineKind > 0 && (lineKind & GLLineThreads::kColoured);
+    const bool isPlainLine = lineKind >= 0 && areColoured == (values.flags == GLShaders::kVertexColour) && indices &&
+                             !indices->mCleanFor && !values.extraCount && !planeCount && !state.blend &&
+                             !state.smooth && state.colour && !mCounts && isPicture(mColour.Get()) &&
+                             isPicture(mDepth.Get());
+    const auto partPlanes =
+        isPlainLine && areByParts ? std::make_shared<const std::vector<float4>>(mPartPlanes) : nullptr;
     if (waits) {
         glColorMask(false, false, false, state.colour = false);
         state.waiting.push_back({look,
@@ -1739,14 +1779,16 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
             body.held.push_back(vertices->SubBuffer(i)->mSlice);
     }
     const auto drawPart = [&](std::uint32_t first, std::uint32_t count) {
+        if (!indices)
+            return glDrawArrays(mode, baseVertex + static_cast<GLint>(first), static_cast<GLsizei>(count));
         const GLenum type = indices->mShort ? GL_UNSIGNED_SHORT : GL_UNSIGNED_INT;
         if (wide) // twice as many indices as the list of the same lines
             first *= 2, count *= 2;
         const std::size_t start = indices->mSlice->mOffset + std::size_t(first) * (indices->mShort ? 2 : 4);
         if (isPlainLine) {
-            GLLineThreads::Lines lines{LineLook(programKey, view), clip, values.colour, depths, pixels};
+            GLLineThreads::Lines lines{LineLook(programKey, view), clip, values.colour, depths, pixels, partPlanes};
             lines.vertices = attached.pages[0];
-            lines.areColoured = areColoured;
+            lines.kind = lineKind;
             lines.indices = attached.indices;
             lines.indexType = type;
             lines.firstIndex = start;
@@ -1765,18 +1807,16 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
     if (!isPlainLine)
         mLineThreads.Finish();
     const auto draw = [&] {
-        if (!indices) {
-            glDrawArrays(mode, baseVertex, static_cast<GLsizei>(vertexCount));
-            return;
-        }
-        if (const bool restart = indices->mCleanFor != 0; state.restart != restart)
+        if (const bool restart = indices && indices->mCleanFor != 0; state.restart != restart)
             Switch(GL_PRIMITIVE_RESTART_FIXED_INDEX, state.restart = restart);
-        const std::uint32_t end = wide ? indices->IndexCount() / 2 : indices->IndexCount();
+        const std::uint32_t end = !indices ? vertexCount : wide ? indices->IndexCount() / 2 : indices->IndexCount();
         if (isOnce && mesh.Items().size() > 1) {
             // Where two things cross both are seen.
             const std::vector<SimpleMesh::Item>& items = mesh.Items();
             for (std::size_t i = 0; i < items.size(); ++i) {
                 const std::uint32_t first = items[i].first * 2;
+                if (!mesh.Shows(items[i]))
+                    continue;
                 DrawOnce(wide || isBand || items[i].coversOnce);
                 drawPart(first, (i + 1 < items.size() ? items[i + 1].first * 2 : end) - first);
             }

@@ -195,6 +195,9 @@ private:
     void Touched();
     // Where a mesh of several items isn't wholly in view: fills mSeen with those that are.
     bool SeenItems(SimpleMesh& mesh, const Matrix4<double>& toClip, const AVirtualDevice& device);
+    // Fills mPartPlanes with the depths of the planes that parts of a mesh have. Answers whether any changes from pixel
+    // to pixel.
+    bool SeeParts(const SimpleMesh& mesh, const Matrix4<double>& world, SeenPlanes& planes, float bias);
     // What the context is set to, for thin lines in one colour.
     GLLineThreads::Look LineLook(std::uint64_t program, const SBox2& view) const;
     // Each pixel no more than once: marks in the stencil buffer tell.
@@ -215,6 +218,7 @@ private:
     std::array<std::uint32_t, 8> mLastInputKey{};
     const VertexInput* mLastInput = nullptr;
     std::vector<std::pair<std::uint32_t, std::uint32_t>> mSeen; // first index and number of each part
+    std::vector<float4> mPartPlanes;
     std::unordered_map<std::uint64_t, std::unique_ptr<Program>> mPrograms;
     std::unique_ptr<State> mState;
     AreaLayers mBodyLayers;

@@ -1,5 +1,6 @@
 #include "render/opengl/GLLineThreads.h"
 
+#include "render/meshes/SimpleMesh.h"
 #include "render/opengl/GLShaders.h"
 
 #include <epoxy/egl.h>
@@ -23,17 +24,10 @@ struct Memory {
     explicit Memory(const GLLineThreads::Look& look) {
         constexpr float kTile = 10, kTileEdge = 64; // for each of the picture's tiles that a line crosses
         const float columns = look.viewport[2] / kTileEdge + 1, rows = look.viewport[3] / kTileEdge + 1;
-        line = 450 + (columns + rows) * kTile;
+        line = 500 + (columns + rows) * kTile;
         change = (64 << 10) + columns * rows * kTile;
     }
 };
-
-bool IsChange(const GLLineThreads::Lines& from, const GLLineThreads::Lines& to) {
-    const auto differ = [](const float4& a, const float4& b) {
-        return a.x != b.x || a.y != b.y || a.z != b.z || a.w != b.w;
-    };
-    return from.look != to.look || differ(from.plane, to.plane);
-}
 
 // What a thread's context is set to, with nothing left from one chunk to the next but programs.
 class LineContext {
@@ -42,15 +36,21 @@ public:
         glClipControl(GL_UPPER_LEFT, GL_ZERO_TO_ONE);
         glCreateFramebuffers(1, &mFramebuffer);
         glBindFramebuffer(GL_FRAMEBUFFER, mFramebuffer);
-        glCreateVertexArrays(2, mInputs);
-        for (const GLuint input : mInputs) {
-            glVertexArrayAttribFormat(input, 0, 3, GL_FLOAT, GL_FALSE, 0);
-            glEnableVertexArrayAttrib(input, 0);
+        glCreateVertexArrays(GLLineThreads::kKinds, mInputs);
+        for (int kind = 0; kind < GLLineThreads::kKinds; ++kind) {
+            const auto add = [&, input = mInputs[kind]](GLuint place, GLint size, GLenum type) {
+                glVertexArrayAttribFormat(input, place, size, type, type == GL_UNSIGNED_BYTE,
+                                          static_cast<GLuint>(mStrides[kind]));
+                glVertexArrayAttribBinding(input, place, 0);
+                glEnableVertexArrayAttrib(input, place);
+                mStrides[kind] += place == 0 ? 12 : 4;
+            };
+            add(0, 3, GL_FLOAT);
+            if (kind & GLLineThreads::kColoured)
+                add(3, GL_BGRA, GL_UNSIGNED_BYTE);
+            if (kind & GLLineThreads::kByParts)
+                add(12, 1, GL_FLOAT);
         }
-        constexpr GLuint colour = 3;
-        glVertexArrayAttribFormat(mInputs[1], colour, GL_BGRA, GL_UNSIGNED_BYTE, GL_TRUE, 12);
-        glVertexArrayAttribBinding(mInputs[1], colour, 0);
-        glEnableVertexArrayAttrib(mInputs[1], colour);
     }
 
     void Draw(const std::vector<GLLineThreads::Lines>& all) {
@@ -66,9 +66,12 @@ public:
                         lines.depthValues.w);
             if (GLShaders::IsInPlane(lines.look.program))
                 glUniform4f(GLShaders::kPlane, lines.plane.x, lines.plane.y, lines.plane.z, lines.plane.w);
-            const GLuint input = mInputs[lines.areColoured];
+            if (lines.partPlanes)
+                glUniform4fv(GLShaders::kPartPlanes, static_cast<GLsizei>(lines.partPlanes->size()),
+                             &lines.partPlanes->front().x);
+            const GLuint input = mInputs[lines.kind];
             glBindVertexArray(input);
-            glVertexArrayVertexBuffer(input, 0, lines.vertices, 0, lines.areColoured ? 16 : 12);
+            glVertexArrayVertexBuffer(input, 0, lines.vertices, 0, mStrides[lines.kind]);
             glVertexArrayElementBuffer(input, lines.indices);
             glDrawElementsBaseVertex(GL_LINES, lines.count, lines.indexType,
                                      reinterpret_cast<const void*>(lines.firstIndex), lines.baseVertex);
@@ -101,16 +104,19 @@ private:
     }
     static void Switch(GLenum what, bool on) { on ? glEnable(what) : glDisable(what); }
 
-    GLuint mFramebuffer = 0, mInputs[2] = {}; // the second with colours
+    GLuint mFramebuffer = 0, mInputs[GLLineThreads::kKinds] = {};
+    GLsizei mStrides[GLLineThreads::kKinds] = {};
     std::unordered_map<std::uint64_t, GLuint> mPrograms;
 };
 
 } // namespace
 
-bool GLLineThreads::AreColoured(const AVertexFormat* format) {
-    const VertexField* colour = format ? format->Field(7) : nullptr;
-    return colour && colour->Type == 4 && colour->Offset == 3 && format->Fields().size() == 2 &&
-           format->VertexSize() == 4;
+int GLLineThreads::KindOf(const AVertexFormat& format) {
+    const VertexField *colour = format.Field(7), *plane = format.Field(kPlaneUsage);
+    if ((colour && (colour->Type != 4 || colour->Offset != 3)) ||
+        format.VertexSize() != 3u + (colour ? 1 : 0) + (plane ? 1 : 0))
+        return -1;
+    return (colour ? kColoured : 0) | (plane ? kByParts : 0);
 }
 
 void GLLineThreads::Open(void* display, void* context) {
@@ -173,7 +179,7 @@ bool GLLineThreads::Take(const Lines& lines) {
     const Memory memory(lines.look);
     const std::size_t size = lines.indexType == GL_UNSIGNED_SHORT ? 2 : 4;
     for (GLsizei first = 0; first < lines.count;) {
-        const bool isChange = mNext.lines.empty() || IsChange(mNext.lines.back(), lines);
+        const bool isChange = mNext.lines.empty() || mNext.lines.back().look != lines.look;
         const float bytes = mNext.bytes + (isChange ? memory.change : 0);
         const auto room =
             std::min(kChunk - mNext.count, 2 * static_cast<GLsizei>((Memory::kMost - bytes) / memory.line));

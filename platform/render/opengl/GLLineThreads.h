@@ -12,6 +12,7 @@
 #include <array>
 #include <condition_variable>
 #include <deque>
+#include <memory>
 #include <mutex>
 #include <thread>
 #include <vector>
@@ -33,16 +34,19 @@ public:
         Look look;
         ADevMatrix clip;
         float4 colourValue, depthValues, plane;
-        GLuint vertices = 0, indices = 0; // buffers; three floats a vertex, and perhaps a colour
-        bool areColoured = false;
+        std::shared_ptr<const std::vector<float4>> partPlanes; // null unless the program asks for them
+        GLuint vertices = 0, indices = 0;                      // buffers
+        int kind = 0;
         GLenum indexType = GL_UNSIGNED_SHORT;
         std::size_t firstIndex = 0;
         GLsizei count = 0; // of indices
         GLint baseVertex = 0;
     };
 
-    // Whether vertices are a position and a colour, and no more.
-    static bool AreColoured(const AVertexFormat* format);
+    // What vertices have beside their position, in this order: a colour, the number of a plane.
+    enum Kind { kColoured = 1, kByParts = 2, kKinds = 4 };
+    // -1: something else.
+    static int KindOf(const AVertexFormat& format);
 
     // For the current context, whose objects the threads use. Without this call nothing is ever taken.
     void Open(void* display, void* context);

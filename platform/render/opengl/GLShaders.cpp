@@ -77,6 +77,14 @@ layout(location = 5) in uvec2 inOverride;
 layout(location = 7) in float inPen;
 out float lPen;
 #endif
+#ifdef BY_PARTS
+layout(location = 12) in float inPlane;
+layout(location = 105) uniform vec4 uPartPlanes[257];
+#endif
+#ifdef IN_PLANE
+layout(location = 40) uniform vec4 uPlane;
+flat out vec4 vPlane;
+#endif
 #ifdef BAND
 layout(location = 6) in vec4 inBand; // its direction, and the signed half of its least width in pixels
 layout(location = 8) in vec3 inAcross; // to its other side
@@ -150,6 +158,16 @@ void main() {
         gl_Position.z = clamp(order, 0.0, 1.0) * gl_Position.w;
     else
         gl_Position.z = max(gl_Position.z - uDepth.y * gl_Position.w, min(gl_Position.z, 0.0)); // never cut off for it
+#ifdef BY_PARTS
+    vec4 plane = uPartPlanes[int(inPlane)];
+    if (plane.w < 0.0)
+        gl_Position.z = plane.z * gl_Position.w;
+#elif defined(IN_PLANE)
+    vec4 plane = uPlane;
+#endif
+#ifdef IN_PLANE
+    vPlane = plane;
+#endif
     gl_PointSize = uDepth.z;
 #if PLANES > 0
     for (int i = 0; i < PLANES; ++i)
@@ -245,6 +263,10 @@ in float lPen[];
 #endif
 in vec4 lColour[];
 COLOUR_WAY out vec4 vColour;
+#ifdef IN_PLANE
+in vec4 lPlane[];
+flat out vec4 vPlane;
+#endif
 #ifdef USES_PAIR
 in vec3 lPlace[];
 out vec3 vPlace;
@@ -272,6 +294,9 @@ void Corner(int end, vec2 away, float side) {
         gl_ClipDistance[i] = gl_in[end].gl_ClipDistance[i];
 #endif
     vColour = lColour[end];
+#ifdef IN_PLANE
+    vPlane = lPlane[end];
+#endif
 #ifdef USES_PAIR
     vPlace = lPlace[end] + (uPlacement * vec4(0.0, side == sides.x ? 0.0 : 1.0, 0.0, 0.0)).xyz;
 #endif
@@ -601,7 +626,7 @@ vec3 Normal() {
 #endif
 
 #ifdef IN_PLANE
-layout(location = 40) uniform vec4 uPlane;
+flat in vec4 vPlane; // the depth's change to the right and down, the first one, and whether they hold
 #endif
 
 #ifdef PATTERNS
@@ -836,8 +861,8 @@ void main() {
         discard;
 #endif
 #ifdef IN_PLANE
-    precise float depth = uPlane.x * gl_FragCoord.x + uPlane.y * gl_FragCoord.y + uPlane.z;
-    gl_FragDepth = clamp(depth, 0.0, 1.0);
+    precise float depth = vPlane.x * gl_FragCoord.x + vPlane.y * gl_FragCoord.y + vPlane.z;
+    gl_FragDepth = vPlane.w > 0.0 ? clamp(depth, 0.0, 1.0) : gl_FragCoord.z;
 #endif
     vec4 colour = vColour;
 #if defined(SOLID)
@@ -1090,7 +1115,8 @@ constexpr std::uint32_t kNormalField = 2, kPairField = 4, kColourField = 8, kOrd
 constexpr std::uint32_t kMostGiven = 4; // lights that come with the vertices
 // Of a program's key.
 constexpr std::uint64_t kInPlane = 1ull << 40, kPen = 1ull << 55;
-constexpr int kLightingBits = 41, kCapBits = 56, kJoinBits = 58, kBesideBits = 61, kWidthsBits = 62;
+constexpr int kLightingBits = 41, kCapBits = 56, kJoinBits = 58, kBesideBits = 61,
+              kWidthsBits = 62; // the last one is kByParts
 
 float4 With(const float3& colour, float w) { return {colour, w}; }
 
@@ -1214,6 +1240,8 @@ std::string GLShaders::Source(std::uint64_t key, std::uint32_t stage) {
         text += std::string("#define PATTERNS\n") + SolidPattern::Text() + "\n";
     if (IsInPlane(key))
         define("IN_PLANE");
+    if (key & kByParts)
+        define("BY_PARTS");
     const auto lighting = static_cast<std::uint32_t>((key & (kPen - 1)) >> kLightingBits);
     if (lighting & kLamps)
         define("LAMPS");
@@ -1248,7 +1276,7 @@ std::string GLShaders::Source(std::uint64_t key, std::uint32_t stage) {
             define("PENS");
         // What comes after the vertices has the names that fragments know.
         if (stage == GL_VERTEX_SHADER)
-            for (const char* name : {"Colour", "Place", "Eye", "Normal", "IsParallel"})
+            for (const char* name : {"Colour", "Place", "Eye", "Normal", "IsParallel", "Plane"})
                 text += std::string("#define v") + name + " l" + name + "\n";
     }
     if (stage == GL_GEOMETRY_SHADER) {

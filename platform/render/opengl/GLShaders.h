@@ -33,7 +33,9 @@ public:
         kPlane = kPatterns + 12,       // depth of the pixels to the right, upwards and at the first one
         kWidths = kPlane + 1,          // of pens, by their numbers
         kMostPens = 256,
-        kUniformCount = kWidths + kMostPens / 4
+        kUniformCount = kWidths + kMostPens / 4,
+        kPartPlanes = kUniformCount, // the same of each part's plane by its number, 0: of those in none
+        kMostPartPlanes = 257
     };
     enum Flag : std::uint32_t {
         kVertexColour = 1,
@@ -116,6 +118,8 @@ public:
     // Of a program for bodies of which only the depths are wanted.
     static std::uint64_t DepthKey();
     static bool IsInPlane(std::uint64_t key);
+    // To be added to the key of lines that lie in several planes.
+    static constexpr std::uint64_t kByParts = 1ull << 63;
     // To be added to the key of wide lines.
     static std::uint64_t PenKey(const Graphics::LineStroke& pen);
     // Of a vertex, geometry or fragment shader.

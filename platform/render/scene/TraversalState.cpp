@@ -350,10 +350,13 @@ void TraversalStateList::SortByDistance(const ADrawContext& context) {
         if (plane >= 0 && IsLevel(box))
             return Key{std::ranges::lower_bound(levels, std::pair(box.mMin.z, 0))->second, 0, plane, false};
         int place = 2 * count;
-        const auto above = std::ranges::lower_bound(levels, std::pair(box.mMax.z, 0));
+        // What ends in a level lies on one side of it, whatever rounding makes of its box.
+        const double3 size = box.mMax - box.mMin;
+        const double rounded = 1e-6 * std::max({size.x, size.y, size.z});
+        const auto above = std::ranges::lower_bound(levels, std::pair(box.mMax.z - rounded, 0));
         if (above != levels.end() && above->first < eye)
             place = above->second - 1;
-        const auto under = std::ranges::lower_bound(levels, std::pair(box.mMin.z, 2 * count));
+        const auto under = std::ranges::lower_bound(levels, std::pair(box.mMin.z + rounded, 2 * count));
         if (under != levels.begin() && std::prev(under)->first > eye)
             place = std::min(place, std::prev(under)->second - 1);
         // A slab reaches farther back than what stands on it, wherever their middles are.

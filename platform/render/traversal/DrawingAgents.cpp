@@ -372,10 +372,16 @@ public:
         const bool hides = std::ranges::any_of(items, [](const auto& item) { return item && OnlyHides(*item); });
         if (!transparent && !hides && !mList->HasPlanes())
             return Continue;
+        if (const auto* mesh =
+                items.size() == 1 && items[0] ? dynamic_cast<SimpleMesh*>(items[0]->RenderGeometry()) : nullptr;
+            mesh && mesh->PlanesOfParts() && mesh->HasItems() && items[0]->Ordinary() && !hides)
+            return AddParts(context, state, *mesh, transparent);
         const SBox3 box = BoxOf(state);
         const SBox2 covered = box.IsBounded() ? mView.Covered(box, ReachOf(state)) : SBox2();
         const bool mayLieOnOthers = box.IsBounded() && (transparent || hides || mList->Meets(covered));
         const int lies = mayLieOnOthers ? PlaneOf(context, state) : -1;
+        if (transparent && lies >= 0 && std::ranges::any_of(items, IsArea))
+            context.VirtualDevice()->GL()->Planes(context).AddArea(lies); // it is drawn later
         const int plane = mList->AddToPlane(lies, box, covered, transparent);
         if (hides && plane < 0 && !transparent && lies >= 0)
             mEdges.push_back({lies, box, covered, EdgesOf(state)});
@@ -408,6 +414,9 @@ public:
     }
 
 private:
+    static bool IsArea(const AutoPtr<IRenderItem>& item) {
+        return item && item->RenderGeometry() && item->RenderGeometry()->PrimitiveType() >= int(kTriangleList);
+    }
     /// What only hides does so whatever its opacity.
     static bool OnlyHides(IRenderItem& item) { return item.Ordinary() && item.Ordinary()->RenderHidden(); }
     static bool IsTransparent(ADrawContext& context, TraversalState& state, IRenderItem* item) {
@@ -419,6 +428,43 @@ private:
         // An outside colour may bring the transparency.
         context.ExtraColorAndAlpha(state.ExtraColorAndAlpha());
         return effect->IsTransparent(context, state.Level());
+    }
+    /// Lines that lie in several planes: each plane has its own of them. Those that cover what lies below them are
+    /// drawn now as well, for others may lie on these.
+    int AddParts(ADrawContext& context, TraversalState& state, const SimpleMesh& mesh, bool transparent) {
+        const std::vector<Devices::FlatPlace>& planes = *mesh.PlanesOfParts();
+        std::vector<SBox3> boxes(planes.size() + 1);
+        for (const SimpleMesh::Item& item : mesh.Items())
+            if (mesh.Shows(item))
+                boxes[item.plane].IncludeBox(SBox3(item.box));
+        ItemDrawer drawer(context);
+        drawer.Begin(state);
+        drawer.Place(state, *state.Items()[0]);
+        const Matrix4<double> world = context.ExactWorldMatrix();
+        GLDevice* device = context.VirtualDevice() ? context.VirtualDevice()->GL() : nullptr;
+        for (std::uint32_t number = 0; device && number < boxes.size(); ++number) {
+            SBox3& box = boxes[number];
+            if (box.IsEmpty() || (number == 0 && !transparent))
+                continue;
+            box.TransformAndRebox(world);
+            const SBox2 covered = mView.Covered(box, ReachOf(state));
+            const bool mayLieOnOthers = number > 0 && (transparent || mList->Meets(covered));
+            const int lies = mayLieOnOthers ? device->Planes(context).Find(planes[number - 1], world) : -1;
+            const int plane = mList->AddToPlane(lies, box, covered, transparent);
+            if (!transparent && plane < 0)
+                continue;
+            const auto* wide = dynamic_cast<const WideLines*>(&mesh);
+            const AutoPtr<SimpleMesh> part = wide ? new WideLines(*wide) : new SimpleMesh(mesh);
+            part->OnlyPlane(number);
+            const AutoPtr<Devices::RenderItem> item = new Devices::RenderItem(*state.Items()[0]->Ordinary());
+            item->RenderGeometry(part.Get());
+            const AutoPtr<TraversalState> later = state.NewTraversalState();
+            later->Items().push_back(item.Get());
+            later->Plane() = plane;
+            later->Flags() |= transparent ? 0u : TraversalState::Opaque;
+            mList->Add(later.Get());
+        }
+        return transparent ? NothingToDraw : Continue;
     }
     /// In which all items lie; -1: none.
     static int PlaneOf(ADrawContext& context, const TraversalState& state) {

@@ -75,7 +75,7 @@ std::vector<GsPtr<GsMergedShapes>> GsMergedShapes::allTogether() {
 }
 
 void GsMergedShapes::draw(GsViewState& view) {
-    const GsNodeInstance* owner = haveManyLooks() ? view.traits().currentInstance() : nullptr;
+    const GsNodeInstance* owner = m_looks.empty() ? nullptr : view.traits().currentInstance();
     if (GsInstance* instance = owner ? findInstance(owner) : nullptr; instance && instance->looks != m_looksKey)
         instance->markStale(false);
     drawInPlace(view);

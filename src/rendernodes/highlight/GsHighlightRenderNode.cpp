@@ -50,7 +50,11 @@ AutoPtr<SimpleMesh> cutMesh(AVirtualDevice& device, SimpleMesh& mesh, const std:
     const AutoPtr<AIndexBuffer> made =
         device.Caches()->Buffers()->Acquire(uint32_t(part.size()), 1, false, part.data());
     const int listType = corners == 3 ? kTriangleList : corners == 2 ? kLineList : kPointList;
-    return made ? new SimpleMesh(uint32_t(listType), mesh.VertexBuffer(), made.Get(), mesh.ModelBox()) : nullptr;
+    if (!made)
+        return nullptr;
+    AutoPtr<SimpleMesh> cut = new SimpleMesh(uint32_t(listType), mesh.VertexBuffer(), made.Get(), mesh.ModelBox());
+    cut->PlanesOfParts(mesh.PlanesOfParts());
+    return cut;
 }
 
 namespace {

@@ -279,7 +279,9 @@ AutoPtr<SimpleMesh> newLineMesh(DevCacheManager& caches, const std::shared_ptr<c
                             (lines->areColored() ? +kColorWord : 0u);
     AutoPtr<AVertexFormat> fields = caches.Formats()->Acquire(format);
     if (lines->havePens())
-        fields = VYR::Graphics::WithPens(*fields);
+        fields = VYR::Graphics::WithNumber(*fields, VYR::Graphics::kPenUsage);
+    if (lines->planes())
+        fields = VYR::Graphics::WithNumber(*fields, kPlaneUsage);
     const AutoPtr<AVertexBuffer> vertices = caches.Buffers()->Acquire(fields.Get(), points, lines);
     const AutoPtr<AIndexBuffer> indices =
         caches.Buffers()->Acquire(lines->segmentCount() * lines->Corners(), points <= 0x10000, lines);
@@ -288,7 +290,9 @@ AutoPtr<SimpleMesh> newLineMesh(DevCacheManager& caches, const std::shared_ptr<c
     const uint32_t type = lines->kind() == GsRecordedShapes::kFaces ? +kTriangleList
                           : lines->haveFigures()                    ? kLineList | VYR::Graphics::kCoversOnce
                                                                     : +kLineList;
-    return new SimpleMesh(type, vertices.Get(), indices.Get(), box.data());
+    AutoPtr<SimpleMesh> mesh = new SimpleMesh(type, vertices.Get(), indices.Get(), box.data());
+    mesh->PlanesOfParts(lines->planes());
+    return mesh;
 }
 
 } // namespace
@@ -363,6 +367,7 @@ AutoPtr<IRenderGeom> getMergedMesh(EffectInstance* effect, GsMergedShapes& lines
                 continue;
             part.entity ? part.entity->addBounds(bounds) : part.lines->addBounds(bounds);
         }
+        recorded->findPlanes(bounds);
         const AutoPtr<IRenderGeom> mesh =
             buildLineMesh(recorded, meshOrigin(pointsOfLines(*lines.parts().front().lines)), bounds);
         auto* const made = InterfaceOf<SimpleMesh>(mesh.Get());

@@ -9,7 +9,7 @@
 
 void GsRecordedShapes::add(const GsGeometry& shape, uint32_t segmentCount, GsMergedShapes::Look look, uint32_t pen) {
     const bool isFigure = m_kind == kLines && (shape.primitiveFlags & GsGeometry::kOutline);
-    add({pointsOfLines(shape), 0, 0, look, float(pen), shape.hasSingleMarker(), isFigure, curveOf(shape)},
+    add({pointsOfLines(shape), 0, 0, look, float(pen), 0, shape.hasSingleMarker(), isFigure, curveOf(shape)},
         segmentCount);
 }
 
@@ -27,6 +27,7 @@ std::shared_ptr<const GsRecordedShapes> GsRecordedShapes::withCorners(std::span<
                                                                       std::vector<uint32_t>& originals) const {
     const auto finer = std::make_shared<GsRecordedShapes>(m_kind, m_areColored, m_havePens);
     finer->reserve(m_parts.size());
+    finer->m_planes = m_planes;
     for (size_t i = 0; i < m_parts.size(); ++i) {
         const Part& part = m_parts[i];
         const bool isFiner = part.curve && sizes[i] != part.smoothFor;
@@ -44,6 +45,48 @@ std::shared_ptr<const GsRecordedShapes> GsRecordedShapes::withCorners(std::span<
     return finer;
 }
 
+void GsRecordedShapes::findPlanes(const GsBounds& all) {
+    if (m_kind == kFaces || all.min[2] == all.max[2])
+        return;
+    using VYR::Devices::FlatPlace;
+    using VYR::Objects::double3;
+    const auto toVector = [](const KV_Point_D& p) { return double3(p.x, p.y, p.z); };
+    const auto toCorner = [](const std::array<double, 3>& p) { return double3(p[0], p[1], p[2]); };
+    const double3 origin = toVector(m_parts.front().points->double_points().front());
+    const auto pointAt = [&](uint32_t i) {
+        const Part& part = *partAt(&Part::firstPoint, i);
+        return toVector(part.points->double_points()[i - part.firstPoint]) - origin;
+    };
+    if (FlatPlace::Of({toCorner(all.min) - origin, toCorner(all.max) - origin}, m_pointCount, pointAt))
+        return;
+    std::vector<FlatPlace> planes;
+    for (Part& part : m_parts) {
+        if (!part.look.isShown)
+            continue;
+        // As exact as the part would be in a mesh of its own.
+        const std::span<const KV_Point_D> points = part.points->double_points();
+        const GsBounds bounds = boundsOfPointSet(part.points);
+        const double3 own = toVector(points.front()), low = toCorner(bounds.min) - own,
+                      high = toCorner(bounds.max) - own;
+        std::optional<FlatPlace> place =
+            FlatPlace::Of({low, high}, uint32_t(points.size()), [&](uint32_t i) { return toVector(points[i]) - own; });
+        if (!place)
+            continue;
+        place->middle = place->middle + (own - origin);
+        const auto isSame = [&](const FlatPlace& other) {
+            const bool isLine = !(place->way == double3()) || !(other.way == double3());
+            return !isLine && other.normal == place->normal && Dot(other.normal, other.middle - place->middle) == 0;
+        };
+        const auto known = std::find_if(planes.rbegin(), planes.rend(), isSame);
+        part.plane = float(planes.rend() - known);
+        if (known == planes.rend()) {
+            planes.push_back(*place);
+            part.plane = float(planes.size());
+        }
+    }
+    m_planes = std::make_shared<const std::vector<FlatPlace>>(std::move(planes));
+}
+
 std::vector<VYR::Devices::SimpleMesh::Item> GsRecordedShapes::items() const {
     const KV_Point_D origin = m_parts.front().points->double_points().front();
     const double from[] = {origin.x, origin.y, origin.z};
@@ -55,6 +98,7 @@ std::vector<VYR::Devices::SimpleMesh::Item> GsRecordedShapes::items() const {
         item.first = part.firstSegment;
         item.isOne = part.isWhole;
         item.coversOnce = part.isFigure;
+        item.plane = uint32_t(part.plane);
         if (!part.look.isShown) {
             std::ranges::fill(item.box, 0.0f);
             item.box[0] = 1;
@@ -101,6 +145,8 @@ void GsRecordedShapes::Points(uint32_t first, uint32_t count, float* words) cons
                 std::memcpy(words++, &part->look.color, sizeof part->look.color);
             if (m_havePens)
                 *words++ = part->pen;
+            if (m_planes)
+                *words++ = part->plane;
         }
         first += uint32_t(wanted.size());
         count -= uint32_t(wanted.size());

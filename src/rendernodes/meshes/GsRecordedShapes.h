@@ -27,6 +27,11 @@ public:
     /// have the plain size here.
     std::shared_ptr<const GsRecordedShapes> withCorners(std::span<const double> sizes,
                                                         std::vector<uint32_t>& originals) const;
+    /// Lines that don't all lie in one plane take their depth each from its own. Once all are added; the bounds hold
+    /// them.
+    void findPlanes(const GsBounds& bounds);
+    /// Null when they do.
+    const VYR::Devices::SimpleMesh::PartPlanes& planes() const noexcept { return m_planes; }
     bool areColored() const noexcept { return m_areColored; }
     bool havePens() const noexcept { return m_havePens; }
     Kind kind() const noexcept { return m_kind; }
@@ -49,6 +54,7 @@ public:
         uint32_t firstSegment;
         GsMergedShapes::Look look;
         float pen;
+        float plane;   ///< its number, 0: none
         bool isWhole;  ///< all segments say the same to picks
         bool isFigure; ///< like the strokes of a text: see-through lines cover no pixel twice
         VYR::Objects::AutoPtr<VYR::Objects::Curve<double>> curve; ///< null unless the points are its chords
@@ -65,6 +71,7 @@ private:
     void writeSegments(uint32_t first, uint32_t count, Index* points) const;
 
     std::vector<Part> m_parts;
+    VYR::Devices::SimpleMesh::PartPlanes m_planes;
     const Kind m_kind;
     const bool m_areColored, m_havePens;
     bool m_hasCurves = false, m_haveFigures = false;

@@ -222,7 +222,7 @@ TEST(Draw, LinesWithPensOfTheirOwnLookAsIfDrawnOneByOne) {
     const auto colourOf = [](int line) { return 0xFF000000 | static_cast<std::uint32_t>(line * 0x030507 + 0x404040); };
     const auto draw = [&](Canvas& canvas, int from, int to, const AutoPtr<VYR::Graphics::LineStroke>& pen) {
         const AutoPtr<AVertexFormat> plain = canvas.device->Caches()->Formats()->Acquire(kPosition | kColorWord);
-        VertexBufferBuilder vertices(0, VYR::Graphics::WithPens(*plain).Get());
+        VertexBufferBuilder vertices(0, VYR::Graphics::WithNumber(*plain, VYR::Graphics::kPenUsage).Get());
         for (int point = 2 * from; point < 2 * to; ++point) {
             const auto colour = std::bit_cast<float>(colourOf(point / 2));
             const float vertex[] = {places[size_t(2 * point)], places[size_t(2 * point + 1)], 0, colour,

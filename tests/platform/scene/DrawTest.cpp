@@ -1,6 +1,9 @@
 #include "Scene.h"
 
+#include "render/geometry/ASolid.h"
 #include "render/geometry/XPlaneSet.h"
+#include "render/meshes/MeshMaker.h"
+#include "render/meshes/MeshReader.h"
 #include "render/scene/Billboard.h"
 #include "render/scene/ChangePacket.h"
 #include "render/scene/CurveNodes.h"
@@ -138,6 +141,40 @@ TEST(Draw, ShadowsOfWhatThePictureDoesNotShowAreAsFineAsTheirMap) {
     // Searches for lines where solids meet also come by what lies behind the eye or around it.
     EXPECT_EQ(picture.PixelSize(behind), 0);
     EXPECT_LT(picture.PixelSize({{-5, -8, -5}, {5, 2, 5}}), 2000);
+}
+
+// A finer mesh of the same things never shows, and costs as much as a larger one.
+TEST(Draw, BodiesSeenSmallHaveFewTriangles) {
+    MeshMaker smooth;
+    Sphere<double>({0, 0, 0}, 100).Triangulate(smooth.Points, smooth.Normals, smooth.Indices);
+    MeshMaker faceted = smooth;
+    faceted.Facet();
+    const SBox2 view{0, 0, 1000, 1000};
+    for (MeshMaker* maker : {&smooth, &faceted}) {
+        const AutoPtr<SimpleMesh> mesh = maker->Make(nullptr, kTriangleList, {});
+        Matrix4<double> toClip; // a thousand pixels are two units wide
+        const auto seen = [&](double pixels) -> SimpleMesh& {
+            for (int axis = 0; axis < 3; ++axis)
+                toClip.m[axis][axis] = pixels / 100000;
+            return mesh->SeenIn(toClip, view);
+        };
+        EXPECT_EQ(&seen(900), mesh.Get());
+        SimpleMesh& small = seen(10);
+        EXPECT_LT(small.ElementCount() * 5, mesh->ElementCount());
+        EXPECT_EQ(&seen(10.1), &small);
+        const MeshReader reader(small.VertexBuffer(), small.IndexBuffer());
+        const std::vector<float4> normals = ReadVertexField(small.VertexBuffer(), 1);
+        reader.Triangles(kTriangleList, [&](std::uint32_t, std::uint32_t a, std::uint32_t b, std::uint32_t c) {
+            const double3 p(reader.Position(a)), q(reader.Position(b)), r(reader.Position(c));
+            EXPECT_GT(Length(p + q + r) / 3, 96) << "a fifth of a pixel beside its surface";
+            EXPECT_GT(Dot(Cross(q - p, r - p), double3(normals[a].x, normals[a].y, normals[a].z)), 0);
+            return true;
+        });
+
+        // An eye within it sees every corner.
+        toClip.m[2][3] = 1;
+        EXPECT_EQ(&mesh->SeenIn(toClip, view), mesh.Get());
+    }
 }
 
 TEST(Draw, CurvesAndTextShowTheirModels) {

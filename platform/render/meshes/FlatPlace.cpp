@@ -1,0 +1,70 @@
+#include "render/meshes/FlatPlace.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace VYR::Devices {
+
+namespace {
+
+constexpr double kFlat = 1e-6; // of the size
+
+// How far a point may leave the plane when its coordinates become less exact.
+double Rounded(const double3& normal, const double3& point) {
+    constexpr double kRounded = 1.0 / (1 << 22);
+    return kRounded * (std::abs(normal.x * point.x) + std::abs(normal.y * point.y) + std::abs(normal.z * point.z));
+}
+
+} // namespace
+
+bool FlatPlace::Holds(const double3& point) const {
+    return std::abs(Dot(normal, point - middle)) <= 4 * kFlat * size + Rounded(normal, point);
+}
+
+std::optional<FlatPlace> FlatPlace::Of(const SBox3& box, std::uint32_t count,
+                                       const std::function<double3(std::uint32_t)>& pointAt) {
+    const double3 size = box.mMax - box.mMin;
+    const double flat = kFlat * std::max({size.x, size.y, size.z});
+    if (!(flat >= 0))
+        return std::nullopt;
+    const auto found = [&](const double3& normal, double distance) {
+        FlatPlace place{normal, (box.mMin + box.mMax) * 0.5, Length(size), 0, {}};
+        place.middle = place.middle - normal * (Dot(normal, place.middle) - distance);
+        double3 farthest;
+        for (int axis = 0; axis < 3; ++axis)
+            farthest[axis] = std::max(std::abs(box.mMin[axis]), std::abs(box.mMax[axis]));
+        place.rounded = Rounded(normal, farthest);
+        if (count == 2)
+            place.way = Normalize(pointAt(1) - pointAt(0));
+        return place;
+    };
+    const auto isStraight = [&](int axis) { return std::min(size[(axis + 1) % 3], size[(axis + 2) % 3]) <= flat; };
+    for (const int axis : {2, 1, 0})
+        if (size[axis] <= flat && (axis == 2 || !isStraight(axis))) {
+            double3 normal;
+            normal[axis] = 1;
+            return found(normal, box.mMin[axis]);
+        }
+    if (count < 3)
+        return std::nullopt;
+    // The plane of the first point, the one farthest from it, and the one farthest from their line: among some of them.
+    const std::uint32_t step = count / 64 + 1;
+    const double3 first = pointAt(0);
+    double3 way, normal;
+    const auto widen = [&](const auto& vectorOf, double3& longest) {
+        for (std::uint32_t i = 1; i < count; i += step)
+            if (const double3 vector = vectorOf(pointAt(i) - first); Length(vector) > Length(longest))
+                longest = vector;
+    };
+    widen([](const double3& away) { return away; }, way);
+    widen([&](const double3& away) { return Cross(way, away); }, normal);
+    if (!(Length(normal) > kFlat * Dot(way, way)))
+        return std::nullopt;
+    normal = Normalize(normal);
+    for (std::uint32_t i = 1; i < count; ++i)
+        if (std::abs(Dot(normal, pointAt(i) - first)) > 4 * flat)
+            return std::nullopt;
+    return found(normal, Dot(normal, first));
+}
+
+} // namespace VYR::Devices
