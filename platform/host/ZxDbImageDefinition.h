@@ -9,7 +9,7 @@ class ZxDbImageDefinition : public ZxDbObject {
     const Imvo::Image* loadImage();
     void setImage(std::shared_ptr<const Imvo::Image> image) { m_image = std::move(image); }
     std::wstring fileName() const { return m_fileName; }
-    /// The file is read when the picture is asked for next.
+    /// The file is read when the picture is asked for next: modify the images that show it, too.
     void setFileName(std::wstring name);
 
 private:

@@ -1,4 +1,4 @@
-/// How a light weakens with distance.
+/// How a light weakens with distance, in the drawing's units: at a distance of 2, a quadratic one of 4 gives 1.
 #pragma once
 
 class ZxGiLightAttenuation {

@@ -15,7 +15,7 @@ class ZxGiMaterialTraits : public ZxGiNonEntityTraits {
     virtual void setBump(const ZxGiMaterialMap&) = 0;
     virtual void setRefraction(double index, const ZxGiMaterialMap&) = 0;
     virtual void setTranslucence(double) = 0;
-    virtual void setSelfIllumination(double) = 0;
+    virtual void setSelfIllumination(double) = 0; // 1 shines in its full colour
     virtual void setReflectivity(double) = 0;
     virtual void setIlluminationModel(uint32_t) = 0;
     virtual void setChannelFlags(uint32_t) = 0;

@@ -7,14 +7,16 @@
 
 class ZxGsModel {
 public:
+    /// Previews are drawables of the host's own: view->add(&preview, previews), and after a change
+    /// previews->notifyModified(&preview, nullptr, 3). They lie on each other in the order in which they were added.
     enum RenderType : uint32_t {
-        kMain = 0,
-        kSprite = 1,
-        kDirect = 2,
-        kType3 = 3,
-        kHighlight = 4,
-        kTopDirect = 5,
-        kContrast = 6,
+        kMain = 0,      // the drawing
+        kSprite = 1,    // previews among the bodies of the scene, which may hide them; setTransform drags them
+        kDirect = 2,    // previews over the scene
+        kType3 = 3,     // previews that look highlighted
+        kHighlight = 4, // what is highlighted
+        kTopDirect = 5, // marks over highlights
+        kContrast = 6,  // marks over everything
     };
     enum InvalidationHint : uint32_t {
         kHintViews = 0,
@@ -35,8 +37,6 @@ public:
         kHintViewUpdate = 16,
     };
 
-    /// Other values are stored as given. Indexes the seven lists of a view.
-    /// Unknown values pass through.
     virtual ~ZxGsModel() = default;
     virtual ZxGsGraphicsKernel* graphicsKernel() const = 0;
     /// Counted.

@@ -10,6 +10,7 @@ public:
     virtual bool sharesRenderTypeWith(const ZxArray<ZxGsModel*>&) const = 0;
     virtual void setOrderValue(uint32_t) = 0;
     virtual uint32_t orderValue() const = 0;
+    /// An object takes kColorStrength from b where that differs from a's, and nothing else.
     virtual bool setObjectVisualStyleOverride(const ZxGiVisualStyle& a, const ZxGiVisualStyle& b, ZxGiDrawable*) = 0;
     virtual bool removeObjectVisualStyleOverride(ZxGiDrawable*) = 0;
     virtual void setViewActive(ZxGsView*, uint8_t) = 0;

@@ -53,7 +53,7 @@ ZxGsView* GsRenderViewWorld(ZxGiCommonDraw* draw);
 /// Answers the former setting.
 bool GsRenderWriteDepthBuffer(ZxGsView* view, bool on);
 
-/// Tells the host about everything that the view shows of the model, with its place.
+/// Tells the host about everything that the view shows of the model, with its place, and about what its layer hides.
 void GsTraverseTraverse(ZxGsView* view, void* user, GsTraverseEnter enter, GsTraverseLeave leave, uint32_t flags,
                         ZxGsModel* model);
 /// The view's new clip region, as in ZxGsView::setClipRegion.
