@@ -6,12 +6,15 @@
 #include <array>
 #include <cmath>
 #include <numeric>
+#include <utility>
 
 namespace VYR::Devices {
 
 namespace {
 
 using Indices = std::vector<std::uint32_t>;
+
+constexpr float kUnseen = 16; // squares of the deviation: twice the area that nobody misses
 
 class Surface {
 public:
@@ -36,6 +39,12 @@ public:
         }
         for (std::uint32_t& corner : mCorners)
             corner = mOne[corner];
+        mPieces.resize(mPlaces.size());
+        std::iota(mPieces.begin(), mPieces.end(), 0u);
+        for (std::size_t i = 0; i < mCorners.size(); ++i)
+            mPieces[PieceOf(mCorners[i])] = PieceOf(mCorners[i - i % 3]);
+        for (std::uint32_t& piece : mPieces)
+            piece = PieceOf(piece);
         if (!normals.empty())
             for (std::size_t i = 0; i < corners.size(); i += 3)
                 mTurn += Dot(Across(&mCorners[i]), NormalOf(corners[i]));
@@ -47,6 +56,7 @@ public:
         const float scale = meshopt_simplifyScale(&mPlaces[0].x, mPlaces.size(), sizeof(float3));
         left.resize(meshopt_simplify(left.data(), mCorners.data(), mCorners.size(), &mPlaces[0].x, mPlaces.size(),
                                      sizeof(float3), 0, deviation / scale, 0, nullptr));
+        KeepSmallPieces(left, deviation);
         constexpr float kLeastFacing = 0.35f; // cosine between a triangle and its corners' normals
         float wrong = 0;
         for (std::size_t i = 0; i < left.size(); i += 3) {
@@ -65,10 +75,38 @@ public:
                     wrong += area;
             }
         }
-        return wrong > 16 * deviation * deviation ? Indices() : left;
+        return wrong > kUnseen * deviation * deviation ? Indices() : left;
     }
 
 private:
+    std::uint32_t PieceOf(std::uint32_t place) {
+        while (mPieces[place] != place)
+            place = mPieces[place] = mPieces[mPieces[place]];
+        return place;
+    }
+    // Leaves and thin bars shrink to points and lines, each of them close to where it was, but a crown or a grating is
+    // made of nothing else.
+    void KeepSmallPieces(Indices& left, float deviation) const {
+        std::vector<float> before(mPlaces.size()), after(mPlaces.size());
+        for (std::size_t i = 0; i < mCorners.size(); i += 3)
+            before[mPieces[mCorners[i]]] += Length(Across(&mCorners[i]));
+        for (std::size_t i = 0; i < left.size(); i += 3)
+            after[mPieces[left[i]]] += Length(Across(&left[i]));
+        const auto shrinks = [&](std::uint32_t place) { return after[mPieces[place]] < before[mPieces[place]] / 2; };
+        float lost = 0;
+        for (std::uint32_t place = 0; place < mPlaces.size(); ++place)
+            if (mPieces[place] == place && shrinks(place))
+                lost += before[place] - after[place];
+        if (lost <= kUnseen * deviation * deviation)
+            return;
+        Indices kept;
+        for (const Indices* corners : {&std::as_const(left), &mCorners})
+            for (std::size_t i = 0; i < corners->size(); i += 3)
+                if (shrinks((*corners)[i]) == (corners == &mCorners))
+                    kept.insert(kept.end(), corners->begin() + std::ptrdiff_t(i),
+                                corners->begin() + std::ptrdiff_t(i) + 3);
+        left = std::move(kept);
+    }
     float3 Across(const std::uint32_t* corners) const {
         const float3& a = mPlaces[corners[0]];
         return Cross(mPlaces[corners[1]] - a, mPlaces[corners[2]] - a);
@@ -83,6 +121,7 @@ private:
     Indices mOne;     // place of each vertex
     std::vector<float3> mPlaces;
     Indices mFirst, mVertices; // of each place
+    Indices mPieces;           // of each place: one of those that hang together with it
     float mTurn = 0;           // less than 0: triangles turn their backs to where they are seen from
 };
 

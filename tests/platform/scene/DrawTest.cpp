@@ -177,6 +177,23 @@ TEST(Draw, BodiesSeenSmallHaveFewTriangles) {
     }
 }
 
+TEST(Draw, CrownsSeenSmallKeepTheirLeaves) {
+    MeshMaker crown;
+    constexpr int kLeaves = 1000;
+    for (int leaf = 0; leaf < kLeaves; ++leaf) {
+        const double3 place(leaf % 10, leaf / 10 % 10, leaf / 100);
+        for (const double3& corner : {double3(0, 0, 0), double3(0.2, 0, 0), double3(0, 0.2, 0.1)}) {
+            crown.Indices.push_back(static_cast<std::uint32_t>(crown.Points.size()));
+            crown.Points.push_back(place + corner * (leaf == 0 ? 20.0 : 1.0)); // and a branch
+        }
+    }
+    const AutoPtr<SimpleMesh> mesh = crown.Make(nullptr, kTriangleList, {});
+    Matrix4<double> toClip;
+    for (int axis = 0; axis < 3; ++axis)
+        toClip.m[axis][axis] = 0.0005; // a unit is a quarter of a pixel
+    EXPECT_EQ(mesh->SeenIn(toClip, {0, 0, 1000, 1000}).ElementCount(), kLeaves * 3);
+}
+
 TEST(Draw, CurvesAndTextShowTheirModels) {
     Scene scene({1e6, 1e6, 0});
     const double3 centre = scene.corner + double3(20, 20, 0);
