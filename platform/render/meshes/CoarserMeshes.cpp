@@ -12,6 +12,7 @@
 #include <cmath>
 #include <limits>
 #include <span>
+#include <tuple>
 
 namespace VYR::Devices {
 
@@ -103,8 +104,9 @@ private:
     const MeshReader mReader;
 };
 
-// Points of one cell become the first of them, lines between the same two cells the first of them. What opposes each
-// other stays: a line doesn't light the pixel in which it ends, and the strokes of a text end everywhere.
+// Points of one cell become the least of them, in whatever order they come: edges that are searched for have none. Of
+// lines between the same two cells one is left, and one that opposes it: a line doesn't light the pixel in which it
+// ends, and the strokes of a text end everywhere.
 class Thinner {
 public:
     Thinner(SimpleMesh& mesh, double cell)
@@ -166,20 +168,26 @@ private:
         mPoints.Clear(MostPoints(thing));
         mLines.Clear(MostPoints(thing));
         const MeshReader& reader = mThings.Reader();
-        std::optional<float3> first;
-        std::uint32_t firstPoint = 0, farthest = 0;
-        float reach = 0;
+        const auto isLess = [&](std::uint32_t a, std::uint32_t b) {
+            const float3 p = reader.Position(a), q = reader.Position(b);
+            return std::tie(p.x, p.y, p.z) < std::tie(q.x, q.y, q.z);
+        };
+        std::optional<std::pair<std::uint32_t, std::uint32_t>> ends; // the least point and the greatest
+        mThings.Each(thing, [&](std::uint32_t a, std::uint32_t b) {
+            if (!ends)
+                ends = {a, a};
+            for (const std::uint32_t point : {a, b}) {
+                ends->first = isLess(point, ends->first) ? point : ends->first;
+                ends->second = isLess(ends->second, point) ? point : ends->second;
+            }
+        });
+        if (!ends)
+            return;
+        const float3 corner = reader.Position(ends->first);
+        const std::uint32_t before = mPointCount;
+        mTaken.clear();
         const auto number = [&](std::uint32_t point) {
-            const float3 place = reader.Position(point);
-            if (!first) {
-                first = place;
-                firstPoint = farthest = point;
-            }
-            const float3 away = place - *first;
-            if (const float length = Dot(away, away); length > reach) {
-                reach = length;
-                farthest = point;
-            }
+            const float3 away = reader.Position(point) - corner;
             // Points that lie on a grid of their own must not lie on the borders of cells.
             constexpr double kBeside = 0.381966;
             std::uint64_t key = 0;
@@ -190,7 +198,16 @@ private:
             if (mColour >= 0)
                 key ^= std::uint64_t(reader.Words(point)[mColour]) << 31;
             const std::uint32_t found = mPoints.Find(key, mPointCount);
-            return found == mPointCount ? Take(point) : found;
+            if (found == mPointCount) {
+                mTaken.push_back(point);
+                return Take(point);
+            }
+            if (std::uint32_t& taken = mTaken[found - before]; isLess(point, taken)) {
+                taken = point;
+                const std::uint32_t* words = reader.Words(point);
+                std::copy_n(words, mFormat->VertexSize(), &mWords[std::size_t(found) * mFormat->VertexSize()]);
+            }
+            return found;
         };
         bool any = false;
         mThings.Each(thing, [&](std::uint32_t a, std::uint32_t b) {
@@ -201,10 +218,10 @@ private:
             any = true;
             Add(from, to);
         });
-        if (any || !first || !mAreLines)
+        if (any || !mAreLines)
             return;
         // All in one cell: there and back.
-        const std::uint32_t from = Take(firstPoint), to = Take(farthest);
+        const std::uint32_t from = Take(ends->first), to = Take(ends->second);
         Add(from, to);
         if (!mAreWide)
             Add(to, from);
@@ -219,6 +236,7 @@ private:
     Numbers mPoints, mLines;
     std::uint32_t mPointCount = 0, mCount = 0;
     std::vector<std::uint32_t> mWords, mIndices;
+    std::vector<std::uint32_t> mTaken; // points of the thing that stand for their cells
 };
 
 constexpr int kFewestTriangles = 24;
