@@ -157,9 +157,7 @@ public:
         const MeshEdges::Wanted wanted{Flag(theFeatures), Flag(theHanging), contours, Input(theCrease)->AsFloat(),
                                        MeshEdges::Wanted::ContourKind(Input(theContourKind)->AsInt())};
         const Matrix4<double> toClip = contours ? ToClip(context, item->WorldMatrix()) : Matrix4<double>();
-        auto* faces = dynamic_cast<SimpleMesh*>(whole);
-        if (faces && contours && context.Context && wanted.Which == MeshEdges::Wanted::kAll && !wanted.Features)
-            whole = faces = &faces->SeenIn(toClip, context.Context->Viewport());
+        const auto* faces = dynamic_cast<SimpleMesh*>(whole);
         MeshEdges* edges = MeshEdges::Of(whole);
         if (!edges) {
             out.Add(entry);
@@ -181,8 +179,6 @@ public:
                 // Those of bodies lie in the planes of two faces, and take their depth from neither.
                 if (faces && !faces->Plane())
                     mesh->ModelBox(nullptr);
-                for (std::uint32_t& triangle : lines.Triangles)
-                    triangle = faces ? faces->Original(triangle) : triangle;
                 EdgeTriangles::Attach(*mesh, std::move(lines.Triangles), color);
                 made.push_back(std::move(mesh));
             }

@@ -1,9 +1,7 @@
 #include "render/meshes/CoarserMeshes.h"
 
 #include "render/device/ADrawContext.h"
-#include "render/device/BufferBuilders.h"
 #include "render/lines/WideLines.h"
-#include "render/meshes/FewerTriangles.h"
 #include "render/meshes/MeshReader.h"
 #include "render/meshes/SimpleMesh.h"
 
@@ -239,43 +237,6 @@ private:
     std::vector<std::uint32_t> mTaken; // points of the thing that stand for their cells
 };
 
-constexpr int kFewestTriangles = 24;
-constexpr double kMostCells = 512; // along a body that has coarser ones
-
-// Null when it would have hardly fewer.
-AutoPtr<SimpleMesh> SimplerFaces(SimpleMesh& mesh, float deviation) {
-    const AVertexFormat* format = mesh.VertexFormat();
-    const MeshReader reader(mesh.VertexBuffer(), mesh.IndexBuffer());
-    // Of others each corner says more than where it lies and which way it faces.
-    if (!reader || !format || format->Fields().size() > 2 || (format->Fields().size() == 2 && !format->Field(1)))
-        return nullptr;
-    std::vector<float3> places;
-    for (std::uint32_t vertex = 0; vertex < reader.VertexCount(); ++vertex)
-        places.push_back(reader.Position(vertex));
-    std::vector<std::uint32_t> all, owners(places.size()), originals;
-    reader.Triangles(kTriangleList, [&](std::uint32_t number, std::uint32_t a, std::uint32_t b, std::uint32_t c) {
-        all.insert(all.end(), {a, b, c});
-        owners[a] = owners[b] = owners[c] = number;
-        return true;
-    });
-    const std::vector<std::uint32_t> left =
-        FewerTriangles(all, places, ReadVertexField(mesh.VertexBuffer(), 1), deviation);
-    if (left.empty() || left.size() * 8 > all.size() * 7)
-        return nullptr;
-    IndexBufferBuilder builder;
-    for (std::size_t i = 0; i < left.size(); i += 3) {
-        builder.AddTriangle(left[i], left[i + 1], left[i + 2]);
-        originals.push_back(owners[left[i]]); // one that has its first corner
-    }
-    const AutoPtr<AIndexBuffer> indices = builder.ToIndexBuffer(nullptr, places.size() <= 0x10000);
-    if (!indices)
-        return nullptr;
-    const AutoPtr<SimpleMesh> made = mesh.WithBuffers(mesh.VertexBuffer(), indices.Get(), {});
-    made->ClosedSkin(mesh.ClosedSkin());
-    made->PiecesOf(std::move(originals));
-    return made;
-}
-
 } // namespace
 
 CoarserMeshes::CoarserMeshes() = default;
@@ -304,12 +265,10 @@ double CoarserMeshes::PixelSize(SimpleMesh& mesh, const Matrix4<double>& toClip,
     return nearest > 0 && pixels > 0 ? nearest / pixels : 0;
 }
 
-// What is flat, as letters are, is known by its outline and keeps it.
 static bool MayBeCoarser(const SimpleMesh& mesh) {
     const int type = mesh.PrimitiveType(), count = mesh.ElementCount();
-    const bool isWorthwhile = type == kTriangleList ? count >= kFewestTriangles * 3 && !mesh.HasItems() && !mesh.Plane()
-                              : type == kLineList   ? count >= int(kFewest) * 2
-                                                    : type == kPointList && count >= int(kFewest);
+    const bool isWorthwhile =
+        type == kLineList ? count >= int(kFewest) * 2 : type == kPointList && count >= int(kFewest);
     return isWorthwhile && !mesh.OnlyPlane() && mesh.StreamCount() == 1 && !(mesh.TypeWord() & kNeverCoarser);
 }
 
@@ -322,17 +281,11 @@ SimpleMesh& CoarserMeshes::For(SimpleMesh& mesh, const ADrawContext& context) {
 SimpleMesh& CoarserMeshes::For(SimpleMesh& mesh, const Matrix4<double>& toClip, const SBox2& view) {
     if (!MayBeCoarser(mesh))
         return mesh;
-    const bool areFaces = mesh.PrimitiveType() == kTriangleList;
     const double pixel = PixelSize(mesh, toClip, view);
     if (!(pixel > 0))
         return mesh;
     // Most steps of a zoom leave it as it is.
     const double cell = std::exp2(std::floor(std::log2(pixel * kCellSize)));
-    if (!mFinest && areFaces) {
-        const float* box = mesh.ModelBox();
-        const float3 size = box ? float3(box[3], box[4], box[5]) - float3(box[0], box[1], box[2]) : float3();
-        mFinest = Length(size) / static_cast<float>(kMostCells);
-    }
     if (!mFinest) {
         mFinest = kNever;
         const Things things(mesh);
@@ -348,8 +301,7 @@ SimpleMesh& CoarserMeshes::For(SimpleMesh& mesh, const Matrix4<double>& toClip, 
         constexpr std::size_t kMost = 8; // inserts and windows show the same at different sizes
         if (mLevels.size() == kMost)
             mLevels.pop_back();
-        mLevels.insert(mLevels.begin(), {cell, areFaces ? SimplerFaces(mesh, static_cast<float>(cell / 4))
-                                                        : Thinner(mesh, cell).Make()});
+        mLevels.insert(mLevels.begin(), {cell, Thinner(mesh, cell).Make()});
     }
     return mLevels.front().mesh ? *mLevels.front().mesh : mesh;
 }

@@ -1,5 +1,5 @@
 // What is drawn in place of a mesh that is seen so small that nobody could tell them apart: the texts of a whole city
-// are dots, bolts have four sides. Member of the mesh, for the draw thread; picks go on testing the mesh itself.
+// are dots. Member of the mesh, for the draw thread; picks go on testing the mesh itself.
 #pragma once
 
 #include "render/Forward.h"

@@ -1,9 +1,7 @@
 #include "Scene.h"
 
-#include "render/geometry/ASolid.h"
 #include "render/geometry/XPlaneSet.h"
 #include "render/meshes/MeshMaker.h"
-#include "render/meshes/MeshReader.h"
 #include "render/scene/Billboard.h"
 #include "render/scene/ChangePacket.h"
 #include "render/scene/CurveNodes.h"
@@ -143,55 +141,27 @@ TEST(Draw, ShadowsOfWhatThePictureDoesNotShowAreAsFineAsTheirMap) {
     EXPECT_LT(picture.PixelSize({{-5, -8, -5}, {5, 2, 5}}), 2000);
 }
 
-// A finer mesh of the same things never shows, and costs as much as a larger one.
-TEST(Draw, BodiesSeenSmallHaveFewTriangles) {
-    MeshMaker smooth;
-    Sphere<double>({0, 0, 0}, 100).Triangulate(smooth.Points, smooth.Normals, smooth.Indices);
-    MeshMaker faceted = smooth;
-    faceted.Facet();
+// All strokes of a city's texts cost as much as large ones, and light the same few pixels.
+TEST(Draw, LinesSeenSmallAreFew) {
+    constexpr std::uint32_t kLines = 1000;
+    MeshMaker maker;
+    for (std::uint32_t line = 0; line < kLines; ++line) {
+        maker.Points.push_back(double3(line % 10, line / 10 % 10, line / 100));
+        maker.Indices.insert(maker.Indices.end(), {line, (line + 1) % kLines});
+    }
+    const AutoPtr<SimpleMesh> mesh = maker.Make(nullptr, kLineList, {});
     const SBox2 view{0, 0, 1000, 1000};
-    for (MeshMaker* maker : {&smooth, &faceted}) {
-        const AutoPtr<SimpleMesh> mesh = maker->Make(nullptr, kTriangleList, {});
-        Matrix4<double> toClip; // a thousand pixels are two units wide
-        const auto seen = [&](double pixels) -> SimpleMesh& {
-            for (int axis = 0; axis < 3; ++axis)
-                toClip.m[axis][axis] = pixels / 100000;
-            return mesh->SeenIn(toClip, view);
-        };
-        EXPECT_EQ(&seen(900), mesh.Get());
-        SimpleMesh& small = seen(10);
-        EXPECT_LT(small.ElementCount() * 5, mesh->ElementCount());
-        EXPECT_EQ(&seen(10.1), &small);
-        const MeshReader reader(small.VertexBuffer(), small.IndexBuffer());
-        const std::vector<float4> normals = ReadVertexField(small.VertexBuffer(), 1);
-        reader.Triangles(kTriangleList, [&](std::uint32_t, std::uint32_t a, std::uint32_t b, std::uint32_t c) {
-            const double3 p(reader.Position(a)), q(reader.Position(b)), r(reader.Position(c));
-            EXPECT_GT(Length(p + q + r) / 3, 96) << "a fifth of a pixel beside its surface";
-            EXPECT_GT(Dot(Cross(q - p, r - p), double3(normals[a].x, normals[a].y, normals[a].z)), 0);
-            return true;
-        });
-
-        // An eye within it sees every corner.
-        toClip.m[2][3] = 1;
-        EXPECT_EQ(&mesh->SeenIn(toClip, view), mesh.Get());
-    }
-}
-
-TEST(Draw, CrownsSeenSmallKeepTheirLeaves) {
-    MeshMaker crown;
-    constexpr int kLeaves = 1000;
-    for (int leaf = 0; leaf < kLeaves; ++leaf) {
-        const double3 place(leaf % 10, leaf / 10 % 10, leaf / 100);
-        for (const double3& corner : {double3(0, 0, 0), double3(0.2, 0, 0), double3(0, 0.2, 0.1)}) {
-            crown.Indices.push_back(static_cast<std::uint32_t>(crown.Points.size()));
-            crown.Points.push_back(place + corner * (leaf == 0 ? 20.0 : 1.0)); // and a branch
-        }
-    }
-    const AutoPtr<SimpleMesh> mesh = crown.Make(nullptr, kTriangleList, {});
     Matrix4<double> toClip;
-    for (int axis = 0; axis < 3; ++axis)
-        toClip.m[axis][axis] = 0.0005; // a unit is a quarter of a pixel
-    EXPECT_EQ(mesh->SeenIn(toClip, {0, 0, 1000, 1000}).ElementCount(), kLeaves * 3);
+    const auto seen = [&](double pixelsOfUnit) -> SimpleMesh& {
+        for (int axis = 0; axis < 3; ++axis)
+            toClip.m[axis][axis] = pixelsOfUnit * 2 / 1000;
+        return mesh->SeenIn(toClip, view);
+    };
+    EXPECT_EQ(&seen(10), mesh.Get());
+    SimpleMesh& small = seen(0.1);
+    EXPECT_GT(small.ElementCount(), 0);
+    EXPECT_LT(small.ElementCount() * 5, mesh->ElementCount());
+    EXPECT_EQ(&seen(0.101), &small);
 }
 
 TEST(Draw, CurvesAndTextShowTheirModels) {
