@@ -58,8 +58,8 @@ public:
 
         Setting<int> mirrorMode = 1; // 1: the camera holds the eye mirrored through the target
         Setting<double> pixelLineWeightScale = 1.0;
-        Setting<int> currentLineWeight = 25; // hundredths of a millimetre, for the default weight
-        Setting<bool> transparencyDisplay = true;
+        Setting<int> currentLineWeight = 25;      // hundredths of a millimetre, for the default weight
+        Setting<bool> transparencyDisplay = true; // models follow after invalidate(kHintAll)
         Setting<double> fadeFactor = 1.0;
 
         /// Capture.

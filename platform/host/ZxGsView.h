@@ -106,7 +106,8 @@ public:
     virtual ZxDbObjectId visualStyleId() const = 0;
     virtual void setBackground(ZxDbObjectId) = 0;
     virtual ZxDbObjectId background() const = 0;
-    /// Whether the view has lights of its own, which stand beside the eye.
+    /// On: the view has lights of its own, which stand beside the eye, in place of the drawing's. Off, as at first: it
+    /// has them only while no light of the drawing shines.
     virtual void setLightingFlag(bool) = 0;
     /// Pixels for one unit.
     virtual void viewDependentTransform(const ZxGePoint3d&, ZxGePoint2d& scale) = 0;
