@@ -1,6 +1,7 @@
 #include "render/meshes/PolygonClip.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstring>
 #include <iterator>
@@ -142,9 +143,21 @@ void PolygonClip::AddTriangles(const KV_Contour_Set_Data& area) {
         },
         this);
     std::sort(mCells.begin(), mCells.end(), [](const Cell& a, const Cell& b) { return a.Low.y < b.Low.y; });
+    using Side = std::array<double, 4>;
+    const auto side = [](const double2& a, const double2& b) {
+        const Side way{a.x, a.y, b.x, b.y}, back{b.x, b.y, a.x, a.y};
+        return std::min(way, back);
+    };
+    std::vector<Side> border;
+    for (std::size_t i = 0; i < mSides.size(); i += 2)
+        border.push_back(side(mSides[i], mSides[i + 1]));
+    std::ranges::sort(border);
     double reach = -std::numeric_limits<double>::infinity();
-    for (Cell& cell : mCells)
+    for (Cell& cell : mCells) {
         cell.Reach = reach = std::max(reach, cell.High.y);
+        for (std::size_t i = 0; i < cell.Sides.size(); i += 2)
+            cell.IsBorder.push_back(std::ranges::binary_search(border, side(cell.Sides[i], cell.Sides[i + 1])));
+    }
 }
 
 bool PolygonClip::Inside(const double2& p) const {
@@ -424,7 +437,8 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
                 std::vector<Vertex> left(corners, corners + 3);
                 for (std::size_t side = 0; side < cell->Sides.size() && !left.empty(); side += 2) {
                     const double2 &from = cell->Sides[side], &to = cell->Sides[side + 1];
-                    const double near = blur * Length(to - from); // upright faces may stand on the border
+                    // Upright faces may stand on the border. What touches a side between two cells is in one of them.
+                    const double near = cell->IsBorder[side / 2] ? blur * Length(to - from) : 0;
                     std::vector<Vertex> kept;
                     for (std::size_t k = 0; k < left.size(); ++k) {
                         const Vertex &a = left[k], &b = left[(k + 1) % left.size()];

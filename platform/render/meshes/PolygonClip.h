@@ -28,7 +28,8 @@ private:
     struct Cell {
         std::vector<double2> Sides; ///< two points each
         double2 Low, High;
-        double Reach = 0; ///< how high this cell and all before it reach
+        double Reach = 0;                ///< how high this cell and all before it reach
+        std::vector<bool> IsBorder = {}; ///< of each side: others lie between two cells
     };
     struct Cutter;
 
