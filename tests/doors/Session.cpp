@@ -36,5 +36,7 @@ std::string playSession(bool threaded, unsigned seed, size_t steps) {
         if (!agrees(h, place, deed))
             return "step " + std::to_string(i) + ": " + deed.name + " from within " + place.name;
     }
+    h.place = "kernelToBeDestroyed";
+    h.deed = [&h, &last = deeds()[h.random() % deeds().size()]] { last.act(h); };
     return {};
 }

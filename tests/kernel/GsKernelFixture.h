@@ -15,10 +15,11 @@ public:
         m_kernel.reset(AcquireGraphicsKernel());
     }
     ~GsKernelFixture() {
-        m_kernel.reset();
+        end();
         Spanlet::global()->setThreaded(false);
     }
     GsKernelFixture(const GsKernelFixture&) = delete;
+    void end() { m_kernel.reset(); }
     ZxQorIntGraphicsKernel* operator->() const { return m_kernel.get(); }
     ZxQorIntGraphicsKernel* get() const { return m_kernel.get(); }
 
