@@ -57,7 +57,7 @@ const std::vector<Deed>& deeds() {
              for (ZxDbObjectId id : std::vector(h.space->entityIds()))
                  h.db.erase(id);
          }},
-        {"throw", [](Host&) { throw std::runtime_error("host"); }},
+        {"throw", [](Host&) { throw std::runtime_error("host"); }, true},
         {"break", [](Host& h) { h.services.setUserBreak(1); }},
         // A drawable that only the view knows.
         {"add a transient one",
@@ -615,9 +615,8 @@ const std::vector<Deed>& deeds() {
              h.kernel->viewportImage(viewport, image, {}, {2, 0, 0}, {0, 2, 0}, 0, 0);
              const uint64_t arguments[8] = {};
              services.drawImage(draw, nullptr), services.extendedGeometryCall(geometry, arguments);
-             h.actor->changed(); // the line stays out of the next picture
-             h.nested->changed();
-         }},
+         },
+         true},
         {"texts",
          [](Host&) {
              QorInternalServices& services = *GetQorInternalServicesInstance();

@@ -21,6 +21,7 @@
 #include "host/ZxWmfPainter.h"
 #include "imaging/Image.h"
 #include "older/KV_Renderer.h"
+#include "older/KV_Rendition.h"
 #include "raytracer/LumexToolkit.h"
 #include "support/ScriptedEntity.h"
 #include "windows/DeviceContext.h"

@@ -125,6 +125,7 @@ const std::vector<Place>& places() {
              h.redraw();
              h.model->invalidate(ZxGsModel::kHintTolerance);
              h.update();
+             h.complete();
              h.actor->logicalFlags = 0;
              h.actor->changed();
          }},

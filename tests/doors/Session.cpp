@@ -13,7 +13,7 @@ bool agrees(Host& h, const Place& place, const Deed& deed) {
     h.place = "";
     h.deed = nullptr;
     h.complete();
-    if (deed.name == std::string("throw") || place.isElsewhere) { // what an entity drew until then is what it shows
+    if (deed.isDrawn || place.isElsewhere) {
         h.actor->changed();
         h.nested->changed();
     }

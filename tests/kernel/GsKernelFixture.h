@@ -19,7 +19,10 @@ public:
         Spanlet::global()->setThreaded(false);
     }
     GsKernelFixture(const GsKernelFixture&) = delete;
-    void end() { m_kernel.reset(); }
+    void end() {
+        delete m_kernel.get(); // those who hear of its end still ask it
+        (void)m_kernel.release();
+    }
     ZxQorIntGraphicsKernel* operator->() const { return m_kernel.get(); }
     ZxQorIntGraphicsKernel* get() const { return m_kernel.get(); }
 
