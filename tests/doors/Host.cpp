@@ -170,7 +170,16 @@ Host::~Host() {
 }
 
 void Host::kernelToBeDestroyed(ZxGsGraphicsKernel*) {
-    reach("kernelToBeDestroyed");
+    try {
+        reach("kernelToBeDestroyed");
+    } catch (const std::runtime_error&) {
+        clearUp();
+        throw;
+    }
+    clearUp();
+}
+
+void Host::clearUp() {
     deed = nullptr;
     place = "";
     ZxGiDrawableEvent::instance()->removeReactor(&m_drawables);

@@ -153,6 +153,7 @@ private:
 
     void makeDrawing();
     void completeScreen();
+    void clearUp();
     static void look(ZxGsView& view);
     bool tell(const char* name) {
         reach(name);
