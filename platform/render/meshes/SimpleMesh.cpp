@@ -430,6 +430,11 @@ public:
         return false;
     }
 
+    // False for single points that can't be hit, when nobody hears of misses.
+    bool Wants(const float3& point) const {
+        return mSelection.Kind == 1 || (Whole() && mSelection.OnMiss) || mSides.Holds(point);
+    }
+
     bool Whole() const { return mSelection.Mode == 1; }
     bool Stopped() const { return mContext.Abort(); }
     bool Reported() const { return mReported; }
@@ -822,7 +827,7 @@ bool SimpleMesh::CollectVertices(ADrawContext& context, SelectionContext& select
     const auto test = [&](std::uint32_t from, std::uint32_t to) {
         for (std::uint32_t i = from; i < to; ++i) {
             const std::uint32_t vertex = mesh.Vertex(i);
-            if (vertex >= mesh.VertexCount() || seen[vertex])
+            if (vertex >= mesh.VertexCount() || !picker.Wants(mesh.Position(vertex)) || seen[vertex])
                 continue;
             seen[vertex] = true;
             if (!picker.Next(Graphics::Vertex, vertex, Original(vertex), 0,
