@@ -85,7 +85,7 @@ private:
     std::unordered_map<const ARenderNode*, int> mPlaces;
     int mCount = 0;
     int mLateCount = 0;
-    double mLastOrder = 0; ///< of the entries that aren't late
+    double mLastOrder = 0;    ///< of the entries that aren't late
     bool mKnowsAreas = false; ///< since somebody asked
     int mSlopeCount = 0;
     std::shared_ptr<const Devices::FlatAreas> mAreas; ///< null: others than before
