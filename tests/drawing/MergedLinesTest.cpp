@@ -385,6 +385,32 @@ TEST_P(MergedLines, inSlopesLeaveTheOthersInTheirPlane) {
     }
 }
 
+TEST_P(MergedLines, lieInThePlaneOfTheWallAroundThem) {
+    const auto line = [&](double y) { return add({}, script::line({10, y, 50.2}, {90, y, 50.2})); };
+    const auto wall = [&](double y) {
+        return add({}, trueColor(kRed), script::fill(kFillAlways),
+                   script::polygon({{10, y, 20}, {90, y, 20}, {90, y, 80}, {10, y, 80}}));
+    };
+    for (const bool isCovered : {false, true}) {
+        const double y = isCovered ? 0 : 100;
+        isCovered ? line(y) : wall(y);
+        const Entity* last = isCovered ? wall(y) : line(y);
+        for (const ZxGeVector3d& way : {ZxGeVector3d(0, -300, 0), {-200, -200, 150}, {100, -100, 300}}) {
+            view->setView(ZxGePoint3d(50, y, 50) + way, {50, y, 50}, {0, 0, 1}, 100, 100, ZxGsView::kParallel);
+            draw();
+            int seen = 0; // of the columns
+            for (int x = 40; x < 60; ++x) {
+                bool isSeen = false;
+                for (int row = 35; row < 65; ++row)
+                    isSeen = isSeen || pixel(x, row) == kWhite;
+                seen += isSeen;
+            }
+            EXPECT_EQ(seen, isCovered ? 0 : 20) << way.x;
+            EXPECT_EQ(entities(point(50, 50, true)).at(0), last->objectId()) << way.x;
+        }
+    }
+}
+
 TEST_P(MergedLines, andAreasOfOneSlopeCoverEachOther) {
     constexpr uint32_t colors[] = {kRed, kGreen, kBlue};
     const auto slab = [](double x, double rise) {

@@ -251,6 +251,8 @@ bool LightsNothing(const float4& a, const float4& b) {
     return true;
 }
 
+constexpr double kNever = std::numeric_limits<double>::infinity();
+
 // Cuts primitives to what can be seen of them and hands them to the region.
 class Picker {
 public:
@@ -274,6 +276,7 @@ public:
             }
         }
         const float* box = !mesh.HasItems() ? mesh.ModelBox() : nullptr;
+        mWantsTop = selection.TopOfMeshes && selection.Kind != 1 && !mesh.HasItems();
         if (box && selection.Kind == 1)
             mAllInside = (Whole() || mesh.IsOneShape()) && Holds(box);
         else if (box)
@@ -340,13 +343,18 @@ public:
     // True when the walk goes on.
     bool Report(std::uint32_t type, std::uint32_t index, std::uint32_t facet, const double3& place,
                 bool isCutAway = false) {
+        if (mWantsTop && type != Graphics::NotHit && !MayComeFirst(type, place))
+            return true;
         const AutoPtr<IIntersection> hit = mHits.NewIntersection(mState.RenderNode());
         if (!hit)
             return false;
         hit->HitType(type);
         hit->Index(index);
         hit->FacetIndex(facet);
-        hit->Point(place);
+        // In the space of the node, whose item may lie there otherwise than its mesh does.
+        const IRenderItem* item = mContext.ActiveItem();
+        const SharedMatrix* own = item ? item->WorldMatrix() : nullptr;
+        hit->Point(own ? Matrix4<double>(static_cast<const ADevMatrix&>(*own)).TransformPoint(place) : place);
         hit->IsCutAway(isCutAway);
         const bool isBody = type == Graphics::Facet && !mMesh.Plane();
         hit->Plane(isBody ? PlaneOfFace() : PlaneOfMesh(), isBody);
@@ -402,7 +410,7 @@ public:
         bool isBeside = mIsBeside;
         if (lastHit && (!report(last, lastPlace) || (IsLevel(item.box) && !isBeside)))
             return;
-        double depth = lastHit ? Depth(lastPlace) : std::numeric_limits<double>::infinity();
+        double depth = lastHit ? Depth(lastPlace) : kNever;
         read(item.first, end);
         for (std::uint32_t i = last; i-- > item.first;) {
             if (!test(i, place) || (Depth(place) >= depth && (mIsBeside || !isBeside)))
@@ -539,6 +547,18 @@ private:
         }
         return depth <= kSame * mToClip.m[3][3];
     }
+    // Of what is one thing nobody hears more than the first: that is the nearest part, or the nearest of those that
+    // aren't just beside.
+    bool MayComeFirst(std::uint32_t type, const double3& place) {
+        const double depth = Depth(place);
+        bool isNearest = false;
+        for (const bool beside : {type == Graphics::Facet && mIsBeside, true})
+            if (depth < mNearest[beside]) {
+                mNearest[beside] = depth;
+                isNearest = true;
+            }
+        return isNearest;
+    }
     bool IsHit() const { return mSelection.Kind == 1 ? mHitCount == mTested : mHitCount > 0; }
     struct First {
         std::uint32_t type = 0, index = 0, facet = 0, plane = 0;
@@ -655,9 +675,11 @@ private:
     std::uint32_t mTested = 0, mHitCount = 0;
     std::size_t mItem = 0;
     bool mReported = false;
-    bool mAllInside = false;     // for picks of the inside, when they want one answer for all
-    bool mFirstHitIsTop = false; // no other is wanted
-    bool mIsBeside = false;      // of the face that was tested last
+    bool mAllInside = false;                        // for picks of the inside, when they want one answer for all
+    bool mFirstHitIsTop = false;                    // no other is wanted
+    bool mIsBeside = false;                         // of the face that was tested last
+    bool mWantsTop = false;                         // of all parts
+    std::array<double, 2> mNearest{kNever, kNever}; // of the parts reported that aren't just beside, and of all
 };
 
 // Tests the items of a mesh that the region may meet: `all(from, to)` their primitives one after the other,
