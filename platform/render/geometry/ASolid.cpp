@@ -44,6 +44,7 @@ struct Surface {
     std::vector<float3>& normals;
     std::vector<std::uint32_t>& indices;
     std::uint32_t around = 4;
+    std::uint32_t step = 1; // from one corner to the next that is used
     std::vector<std::uint32_t>* facets = nullptr;
     std::uint32_t facet = 0;
 
@@ -62,18 +63,18 @@ struct Surface {
         const std::uint32_t finer = std::max(around / ASolid<T>::kPlainCorners, 1u);
         facet = row / finer * around + i / finer;
     }
-    // Rows of around + 1 vertices; each next row lies on the left of the way around, seen from outside. Those at the
-    // ends may be one point each.
+    // So many rows of around + 1 vertices; each next row lies on the left of the way around, seen from outside. Those
+    // at the ends may be one point each.
     void Rows(std::uint32_t first, std::uint32_t rows, bool isPointed = false) {
-        const std::uint32_t width = around + 1;
-        for (std::uint32_t row = 0; row + 1 < rows; ++row)
-            for (std::uint32_t i = 0; i + 1 < width; ++i) {
-                const std::uint32_t a = first + row * width + i, b = a + 1;
+        const std::uint32_t width = around + 1, up = rows > 2 ? step : 1;
+        for (std::uint32_t row = 0; row + 1 < rows; row += up)
+            for (std::uint32_t i = 0; i + 1 < width; i += step) {
+                const std::uint32_t a = first + row * width + i, b = a + step;
                 Facet(row, i);
                 if (!isPointed || row > 0)
-                    Triangle(a, b, b + width);
-                if (!isPointed || row + 2 < rows)
-                    Triangle(a, b + width, a + width);
+                    Triangle(a, b, b + up * width);
+                if (!isPointed || row + up + 1 < rows)
+                    Triangle(a, b + up * width, a + up * width);
             }
     }
     // A disc with the normal of the frame, or the opposite.
@@ -83,8 +84,8 @@ struct Surface {
         for (std::uint32_t i = 0; i <= around; ++i)
             Add(centre + frame.Around(i, around) * radius, normal);
         facet = up ? ~1u : ~2u;
-        for (std::uint32_t i = 1; i <= around; ++i)
-            up ? Triangle(middle, middle + i, middle + i + 1) : Triangle(middle, middle + i + 1, middle + i);
+        for (std::uint32_t i = middle + 1; i < middle + 1 + around; i += step)
+            up ? Triangle(middle, i, i + step) : Triangle(middle, i + step, i);
     }
 };
 
@@ -108,9 +109,9 @@ Matrix4<double> Torus<T>::FromUnit() const {
 }
 template <class T>
 void Torus<T>::Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals,
-                           std::vector<std::uint32_t>& indices, std::uint32_t corners,
+                           std::vector<std::uint32_t>& indices, std::uint32_t corners, std::uint32_t step,
                            std::vector<std::uint32_t>* facets) const {
-    Surface<T> out{positions, normals, indices, corners, facets};
+    Surface<T> out{positions, normals, indices, corners, step, facets};
     const Frame frame{double3(mNormal)};
     const std::uint32_t rows = out.around / 2;
     const auto first = static_cast<std::uint32_t>(positions.size());
@@ -143,9 +144,9 @@ Matrix4<double> Cylinder<T>::FromUnit() const {
 }
 template <class T>
 void Cylinder<T>::Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals,
-                              std::vector<std::uint32_t>& indices, std::uint32_t corners,
+                              std::vector<std::uint32_t>& indices, std::uint32_t corners, std::uint32_t step,
                               std::vector<std::uint32_t>* facets) const {
-    Surface<T> out{positions, normals, indices, corners, facets};
+    Surface<T> out{positions, normals, indices, corners, step, facets};
     const Frame frame{double3(mAxis)};
     const double3 base(mBase), top = base + frame.z * double(mLength);
     const auto first = static_cast<std::uint32_t>(positions.size());
@@ -175,9 +176,9 @@ Matrix4<double> Cone<T>::FromUnit() const {
 }
 template <class T>
 void Cone<T>::Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals,
-                          std::vector<std::uint32_t>& indices, std::uint32_t corners,
+                          std::vector<std::uint32_t>& indices, std::uint32_t corners, std::uint32_t step,
                           std::vector<std::uint32_t>* facets) const {
-    Surface<T> out{positions, normals, indices, corners, facets};
+    Surface<T> out{positions, normals, indices, corners, step, facets};
     const Frame frame{double3(mAxis)};
     const double3 base(mBase);
     const auto first = static_cast<std::uint32_t>(positions.size());
@@ -189,9 +190,9 @@ void Cone<T>::Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& 
     constexpr float kFaint = 1e-4f;
     const std::uint32_t tip = out.Add(base + frame.z * double(mLength), frame.z);
     normals.back() = normals.back() * kFaint;
-    for (std::uint32_t i = 0; i < out.around; ++i) {
+    for (std::uint32_t i = 0; i < out.around; i += step) {
         out.Facet(0, i);
-        out.Triangle(first + i, first + i + 1, tip);
+        out.Triangle(first + i, first + i + step, tip);
     }
     out.Disc(base, frame, double(mRadius), false);
 }
@@ -210,7 +211,8 @@ SBox3 Box<T>::ModelBox() const {
 }
 template <class T>
 void Box<T>::Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals,
-                         std::vector<std::uint32_t>& indices, std::uint32_t, std::vector<std::uint32_t>*) const {
+                         std::vector<std::uint32_t>& indices, std::uint32_t, std::uint32_t,
+                         std::vector<std::uint32_t>*) const {
     Surface<T> out{positions, normals, indices};
     const double3 e[3] = {double3(mEdge[0]), double3(mEdge[1]), double3(mEdge[2])};
     const bool right = Dot(Cross(e[0], e[1]), e[2]) >= 0;
@@ -244,9 +246,9 @@ Matrix4<double> Sphere<T>::FromUnit() const {
 }
 template <class T>
 void Sphere<T>::Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals,
-                            std::vector<std::uint32_t>& indices, std::uint32_t corners,
+                            std::vector<std::uint32_t>& indices, std::uint32_t corners, std::uint32_t step,
                             std::vector<std::uint32_t>* facets) const {
-    Surface<T> out{positions, normals, indices, corners, facets};
+    Surface<T> out{positions, normals, indices, corners, step, facets};
     const Frame frame{double3(0, 0, 1)};
     const std::uint32_t rows = out.around / 2;
     const auto first = static_cast<std::uint32_t>(positions.size());

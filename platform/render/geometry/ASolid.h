@@ -12,11 +12,12 @@ class ASolid : public AModel<T> {
 public:
     /// Corners around what is round, unless it is seen large.
     static constexpr std::uint32_t kPlainCorners = 48;
-    /// A multiple of 4. The facets tell which one of the plain solid each triangle is part of, or that it lies in one
-    /// plane with others.
+    /// The corners are a multiple of 4. Triangles may go to each second, third ... of them; the number of corners
+    /// around is still a multiple of 4, then. The facets tell which one of the plain solid each triangle is part of, or
+    /// that it lies in one plane with others.
     virtual void Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals,
                              std::vector<std::uint32_t>& indices, std::uint32_t corners = kPlainCorners,
-                             std::vector<std::uint32_t>* facets = nullptr) const = 0;
+                             std::uint32_t step = 1, std::vector<std::uint32_t>* facets = nullptr) const = 0;
 
     /// How it is round: both ways like a sphere, or one way, around its axis.
     enum class Roundness : std::uint8_t { None, Around, BothWays };
@@ -37,7 +38,7 @@ public:
         : mCentre(centre), mMajorRadius(majorRadius), mMinorRadius(minorRadius), mNormal(normal) {}
     SBox3 ModelBox() const override;
     void Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals, std::vector<std::uint32_t>& indices,
-                     std::uint32_t corners = ASolid<T>::kPlainCorners,
+                     std::uint32_t corners = ASolid<T>::kPlainCorners, std::uint32_t step = 1,
                      std::vector<std::uint32_t>* facets = nullptr) const override;
 
     typename ASolid<T>::Roundness HowRound() const override { return ASolid<T>::Roundness::BothWays; }
@@ -59,7 +60,7 @@ public:
         : mBase(basePoint), mAxis(axis), mLength(axisLength), mRadius(radius) {}
     SBox3 ModelBox() const override;
     void Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals, std::vector<std::uint32_t>& indices,
-                     std::uint32_t corners = ASolid<T>::kPlainCorners,
+                     std::uint32_t corners = ASolid<T>::kPlainCorners, std::uint32_t step = 1,
                      std::vector<std::uint32_t>* facets = nullptr) const override;
 
     typename ASolid<T>::Roundness HowRound() const override { return ASolid<T>::Roundness::Around; }
@@ -80,7 +81,7 @@ public:
         : mBase(basePoint), mAxis(axis), mLength(axisLength), mRadius(radius) {}
     SBox3 ModelBox() const override;
     void Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals, std::vector<std::uint32_t>& indices,
-                     std::uint32_t corners = ASolid<T>::kPlainCorners,
+                     std::uint32_t corners = ASolid<T>::kPlainCorners, std::uint32_t step = 1,
                      std::vector<std::uint32_t>* facets = nullptr) const override;
 
     typename ASolid<T>::Roundness HowRound() const override { return ASolid<T>::Roundness::Around; }
@@ -102,7 +103,7 @@ public:
         : mCorner(corner), mEdge{edge1, edge2, edge3} {}
     SBox3 ModelBox() const override;
     void Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals, std::vector<std::uint32_t>& indices,
-                     std::uint32_t corners = ASolid<T>::kPlainCorners,
+                     std::uint32_t corners = ASolid<T>::kPlainCorners, std::uint32_t step = 1,
                      std::vector<std::uint32_t>* facets = nullptr) const override;
 
 private:
@@ -115,7 +116,7 @@ public:
     Sphere(const Vec3<T>& centre, T radius) : mCentre(centre), mRadius(radius) {}
     SBox3 ModelBox() const override;
     void Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals, std::vector<std::uint32_t>& indices,
-                     std::uint32_t corners = ASolid<T>::kPlainCorners,
+                     std::uint32_t corners = ASolid<T>::kPlainCorners, std::uint32_t step = 1,
                      std::vector<std::uint32_t>* facets = nullptr) const override;
 
     typename ASolid<T>::Roundness HowRound() const override { return ASolid<T>::Roundness::BothWays; }

@@ -1625,8 +1625,6 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
     SeenPlanes* const planesSeen = isPlaced ? &Planes(context) : nullptr;
     const int plane = planesSeen ? planesSeen->Find(mesh, world) : -1;
     const bool isFlat = plane >= 0 && planesSeen->HasDepth(plane), isBody = faces && plane < 0 && isPlaced;
-    if (isFlat && faces)
-        planesSeen->AddArea(plane);
     const float bias = static_cast<float>(context.Bias()) * kBiasStep;
     float4 pixels = isFlat ? planesSeen->Depth(plane) : float4();
     pixels.z -= bias;

@@ -300,7 +300,7 @@ AutoPtr<IRenderGeom> ASolidNode::Sample(ADrawContext& context, TraversalState&, 
             origin = double3(place.m[3][0], place.m[3][1], place.m[3][2]);
             return mesh.Get();
         }
-    return MakeSolidMesh(context.VirtualDevice(), *Solid(), mCorners, mIsFaceted, origin).Get();
+    return SolidMesh::ForOne(context.VirtualDevice(), *Solid(), mCorners, mIsFaceted, origin).Get();
 }
 
 AutoPtr<SharedMatrix> ASolidNode::PlaceOf(const IRenderGeom& mesh) const {

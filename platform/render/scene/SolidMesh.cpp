@@ -4,8 +4,7 @@
 #include <cmath>
 #include <map>
 #include <numbers>
-#include <tuple>
-#include <typeindex>
+#include <optional>
 
 #include "render/device/ADrawContext.h"
 #include "render/meshes/MeshEdges.h"
@@ -19,12 +18,37 @@ namespace {
 
 using Solid = ASolid<double>;
 
-constexpr std::uint32_t kFewest = 12;
-
-/// The diameter in pixels up to which outlines stay within a quarter of one.
+/// The diameter in pixels up to which outlines stay within a quarter of one. Large spheres would need too many
+/// triangles for that: they stay within three quarters.
 double MostPixels(const Solid& solid, std::uint32_t corners) {
-    const double size = corners / std::numbers::pi;
-    return solid.HowRound() == Solid::Roundness::BothWays ? size * size / 2 : size * size;
+    const double most = std::pow(corners / std::numbers::pi, 2);
+    return solid.HowRound() != Solid::Roundness::BothWays ? most
+           : corners < Solid::kPlainCorners               ? most / 2
+                                                          : most * std::numbers::sqrt2;
+}
+
+/// Relative to the origin, with the given indices or its own.
+AutoPtr<SimpleMesh> Build(AVirtualDevice* device, const Solid& solid, std::uint32_t corners, bool isFaceted,
+                          std::optional<double3> wanted, double3& origin, AIndexBuffer* indices) {
+    MeshMaker maker;
+    std::vector<std::uint32_t> facets;
+    solid.Triangulate(maker.Points, maker.Normals, maker.Indices, corners, 1, &facets);
+    if (isFaceted)
+        maker.Facet();
+    origin = wanted ? *wanted : maker.ChooseOrigin();
+    const bool isOutside = maker.Volume(origin) > 0; // a negative radius turns a sphere inside out
+    if (indices)
+        maker.Indices.clear();
+    const AutoPtr<SimpleMesh> mesh = maker.Make(device, kTriangleList, origin);
+    if (!mesh)
+        return nullptr;
+    if (indices)
+        mesh->IndexBuffer(indices);
+    if (isOutside)
+        mesh->ClosedSkin(SimpleMesh::Skin::CounterClockwise);
+    if (corners > Solid::kPlainCorners)
+        MeshPolygons::Attach(*mesh, [facets = std::move(facets)] { return facets; });
+    return mesh;
 }
 
 } // namespace
@@ -37,9 +61,9 @@ std::uint32_t SolidMesh::CornersFor(const Solid& solid, double pixels) {
     return corners;
 }
 
-SolidMesh::SolidMesh(const SimpleMesh& mesh, const Solid& unit, std::uint32_t corners)
-    : SimpleMesh(mesh), mDiameter(unit.Diameter()), mIsRoundAlong(unit.HowRound() == Solid::Roundness::BothWays),
-      mMostPixels(Graphics::MostPixels(unit, corners)) {}
+SolidMesh::SolidMesh(const SimpleMesh& mesh, const Solid& unit, const Key& key)
+    : SimpleMesh(mesh), mKey(key), mDiameter(unit.Diameter()),
+      mIsRoundAlong(unit.HowRound() == Solid::Roundness::BothWays) {}
 
 AutoPtr<SolidMesh> SolidMesh::For(AVirtualDevice* device, const Solid& solid, std::uint32_t corners, bool isFaceted) {
     const AutoPtr<Solid> unit = solid.Unit();
@@ -51,29 +75,94 @@ AutoPtr<SolidMesh> SolidMesh::For(AVirtualDevice* device, const Solid& solid, st
     return Make(device, *unit, corners, isFaceted);
 }
 
-AutoPtr<SolidMesh> SolidMesh::Make(AVirtualDevice* device, const Solid& unit, std::uint32_t corners, bool isFaceted) {
-    using Key = std::tuple<std::type_index, double, std::uint32_t, bool>;
-    static Threads::Mutex mutex;
-    static std::map<Key, AutoPtr<SolidMesh>> meshes;
-    const Key key(typeid(unit), unit.Proportion(), corners, isFaceted);
+AutoPtr<SimpleMesh> SolidMesh::ForOne(AVirtualDevice* device, const Solid& solid, std::uint32_t corners, bool isFaceted,
+                                      double3& origin) {
+    return Build(device, solid, corners, isFaceted, std::nullopt, origin, nullptr);
+}
+
+SolidMesh::Known& SolidMesh::AllKnown() {
+    static Known& known = *new Known; // some may go when the program ends
+    return known;
+}
+
+AutoPtr<SolidMesh> SolidMesh::Use(const std::map<Key, SolidMesh*>::iterator& known) {
+    // One without references is about to go.
+    if (known->second->AddRef() == 1) {
+        known->second->RefCount(0);
+        return nullptr;
+    }
+    const AutoPtr<SolidMesh> mesh = known->second;
+    mesh->ReleaseRef();
+    return mesh;
+}
+
+void SolidMesh::Delete() {
     {
-        const std::lock_guard lock(mutex);
-        if (const auto known = meshes.find(key); known != meshes.end())
-            return known->second;
+        Known& known = AllKnown();
+        const std::lock_guard lock(known.mutex);
+        if (const auto own = known.meshes.find(mKey); own != known.meshes.end() && own->second == this)
+            known.meshes.erase(own);
+    }
+    SimpleMesh::Delete();
+}
+
+AutoPtr<SolidMesh> SolidMesh::Make(AVirtualDevice* device, const Solid& unit, std::uint32_t corners, bool isFaceted) {
+    const Key key(typeid(unit), corners, isFaceted, unit.Proportion());
+    Known& known = AllKnown();
+    AutoPtr<SolidMesh> alike; // its triangles join the same corners
+    {
+        const std::lock_guard lock(known.mutex);
+        const auto next = known.meshes.lower_bound(key);
+        for (const auto& near : {next, next == known.meshes.begin() ? next : std::prev(next)})
+            if (near != known.meshes.end() && !alike &&
+                std::tie(std::get<0>(near->first), std::get<1>(near->first), std::get<2>(near->first)) ==
+                    std::tie(std::get<0>(key), std::get<1>(key), std::get<2>(key)))
+                alike = Use(near);
+        if (alike && alike->mKey == key)
+            return alike;
     }
     double3 origin;
-    const AutoPtr<SimpleMesh> mesh = MakeSolidMesh(device, unit, corners, isFaceted, origin);
+    const AutoPtr<SimpleMesh> mesh =
+        Build(device, unit, corners, isFaceted, double3(), origin, alike ? alike->IndexBuffer() : nullptr);
     if (!mesh)
         return nullptr;
-    const AutoPtr<SolidMesh> made = new SolidMesh(*mesh, unit, corners);
-    // Facets too small to be told from each other look like a round surface.
-    if (corners > kFewest)
-        made->mFewer = !isFaceted ? Make(device, unit, corners % 3 ? corners / 4 * 3 : corners / 3 * 2, false)
-                       : corners > Solid::kPlainCorners ? Make(device, unit, corners / 2, true)
-                                                        : Make(device, unit, 16, false);
-    const std::lock_guard lock(mutex);
-    std::erase_if(meshes, [](const auto& entry) { return entry.second->RefCount() == 1; });
-    return meshes.try_emplace(key, made).first->second;
+    const AutoPtr<SolidMesh> made = new SolidMesh(*mesh, unit, key);
+    made->AddFewer(device, unit, alike.Get());
+    const std::lock_guard lock(known.mutex);
+    known.meshes[key] = made.Get();
+    return made;
+}
+
+void SolidMesh::AddFewer(AVirtualDevice* device, const Solid& unit, const SolidMesh* alike) {
+    const auto [type, corners, isFaceted, proportion] = mKey;
+    constexpr std::uint32_t fewest = 12;
+    if (isFaceted) {
+        // Facets too small to be told from each other look like a round surface.
+        constexpr std::size_t tiny = 2;
+        const AutoPtr<SolidMesh> smooth = Make(device, unit, Solid::kPlainCorners, false);
+        if (smooth)
+            mFewer.assign(smooth->mFewer.begin(), smooth->mFewer.begin() + tiny);
+        if (corners > Solid::kPlainCorners)
+            if (const AutoPtr<SolidMesh> plain = Make(device, unit, Solid::kPlainCorners, true))
+                mFewer.push_back({MostPixels(unit, Solid::kPlainCorners), plain.Get()});
+        return;
+    }
+    for (std::uint32_t fewer = fewest; fewer < corners; fewer += 4) {
+        if (corners % fewer != 0)
+            continue;
+        const AutoPtr<SimpleMesh> mesh = new SimpleMesh(*this);
+        if (alike) {
+            mesh->IndexBuffer(alike->mFewer[mFewer.size()].mesh->IndexBuffer());
+        } else {
+            MeshMaker maker;
+            unit.Triangulate(maker.Points, maker.Normals, maker.Indices, corners, corners / fewer);
+            const AutoPtr<SimpleMesh> made = maker.Make(device, kTriangleList, double3());
+            if (!made)
+                return;
+            mesh->IndexBuffer(made->IndexBuffer());
+        }
+        mFewer.push_back({MostPixels(unit, fewer), mesh});
+    }
 }
 
 void SolidMesh::Draw(ADrawContext& context) {
@@ -82,32 +171,18 @@ void SolidMesh::Draw(ADrawContext& context) {
     box.TransformAndRebox(world);
     const double pixels =
         ViewFrustum::OfPicture(context, box).MostPixels(box, mDiameter * ScaleOf(world, mIsRoundAlong ? 3 : 2));
-    SolidMesh* drawn = this;
-    while (drawn->mFewer && drawn->mFewer->mMostPixels >= pixels)
-        drawn = drawn->mFewer.Get();
-    drawn->SimpleMesh::Draw(context);
+    const auto seen = std::ranges::find_if(mFewer, [&](const Seen& fewer) { return pixels <= fewer.most; });
+    if (seen != mFewer.end())
+        seen->mesh->SimpleMesh::Draw(context);
+    else
+        SimpleMesh::Draw(context);
 }
 
 void SolidMesh::RequireVertexFormat(AVertexFormat* format, bool) {
     // At once: the next effect may want other fields.
-    for (SolidMesh* mesh = this; mesh; mesh = mesh->mFewer.Get())
-        mesh->ComputeMissingVertexData(format);
-}
-
-AutoPtr<SimpleMesh> MakeSolidMesh(AVirtualDevice* device, const Solid& solid, std::uint32_t corners, bool isFaceted,
-                                  double3& origin) {
-    MeshMaker maker;
-    std::vector<std::uint32_t> facets;
-    solid.Triangulate(maker.Points, maker.Normals, maker.Indices, corners, &facets);
-    if (isFaceted)
-        maker.Facet();
-    origin = maker.ChooseOrigin();
-    const AutoPtr<SimpleMesh> mesh = maker.Make(device, kTriangleList, origin);
-    if (mesh && maker.Volume(origin) > 0) // a negative radius turns a sphere inside out
-        mesh->ClosedSkin(SimpleMesh::Skin::CounterClockwise);
-    if (mesh && corners > Solid::kPlainCorners)
-        MeshPolygons::Attach(*mesh, [facets = std::move(facets)] { return facets; });
-    return mesh;
+    ComputeMissingVertexData(format);
+    for (const Seen& fewer : mFewer)
+        fewer.mesh->ComputeMissingVertexData(format);
 }
 
 } // namespace VYR::Graphics

@@ -3,6 +3,12 @@
 
 #include "render/geometry/ASolid.h"
 #include "render/meshes/SimpleMesh.h"
+#include "render/objects/Threads.h"
+
+#include <map>
+#include <tuple>
+#include <typeindex>
+#include <vector>
 
 namespace VYR::Graphics {
 
@@ -14,23 +20,36 @@ public:
     /// Null for solids that aren't round, or are flat. Those whose triangles are to be seen are faceted.
     static AutoPtr<SolidMesh> For(AVirtualDevice* device, const ASolid<double>& solid, std::uint32_t corners,
                                   bool isFaceted);
+    /// A mesh for one solid by itself, relative to the origin that the function chooses.
+    static AutoPtr<SimpleMesh> ForOne(AVirtualDevice* device, const ASolid<double>& solid, std::uint32_t corners,
+                                      bool isFaceted, double3& origin);
 
     void Draw(ADrawContext& context) override;
     void RequireVertexFormat(AVertexFormat* format, bool on) override;
+    void Delete() override;
 
 private:
-    SolidMesh(const SimpleMesh& mesh, const ASolid<double>& unit, std::uint32_t corners);
+    using Key = std::tuple<std::type_index, std::uint32_t, bool, double>;
+    struct Seen {
+        double most; ///< pixels of the diameter, until corners show
+        AutoPtr<SimpleMesh> mesh;
+    };
+    SolidMesh(const SimpleMesh& mesh, const ASolid<double>& unit, const Key& key);
+    /// Those that somebody uses.
+    struct Known {
+        Threads::Mutex mutex;
+        std::map<Key, SolidMesh*> meshes;
+    };
+    static Known& AllKnown();
+    static AutoPtr<SolidMesh> Use(const std::map<Key, SolidMesh*>::iterator& known);
     static AutoPtr<SolidMesh> Make(AVirtualDevice* device, const ASolid<double>& unit, std::uint32_t corners,
                                    bool isFaceted);
+    void AddFewer(AVirtualDevice* device, const ASolid<double>& unit, const SolidMesh* alike);
 
+    const Key mKey;
     const double mDiameter;
     const bool mIsRoundAlong; ///< its third axis
-    const double mMostPixels; ///< of the diameter, until its corners show
-    AutoPtr<SolidMesh> mFewer;
+    std::vector<Seen> mFewer; ///< the smallest first
 };
-
-/// The mesh of a solid by itself.
-AutoPtr<SimpleMesh> MakeSolidMesh(AVirtualDevice* device, const ASolid<double>& solid, std::uint32_t corners,
-                                  bool isFaceted, double3& origin);
 
 } // namespace VYR::Graphics
