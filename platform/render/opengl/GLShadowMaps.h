@@ -13,8 +13,8 @@ namespace VYR::Devices {
 
 class GLDevice;
 
-/// Maps of one pixel format. Depths are kept in pairs, 16 bits each: below a pixel's own one lies that of the next row but
-/// one, so that reading a few pixels takes half as many words.
+/// Maps of one pixel format. Depths are kept in pairs, 16 bits each: below a pixel's own one lies that of the next row
+/// but one, so that reading a few pixels takes half as many words.
 class GLShadowMaps {
 public:
     /// The faces of a map lie in a row of cells that begins in the given layer. A layer has as many rows as columns.
@@ -52,9 +52,9 @@ private:
     bool TakeAlone(GLDevice& device, TextureInstance* map);
 
     std::vector<Entry> mEntries;
-    std::size_t mMost = 1024; ///< maps that there was memory for
+    std::size_t mMost = 1024;          ///< maps that there was memory for
     GLuint mTexture = 0, mPairing = 0; ///< the second one is a program
-    int mSize = 0; ///< edge of a layer
+    int mSize = 0;                     ///< edge of a layer
     Entry mAlone;
     GLuint mAloneTexture = 0;
     bool mIsAlone = false; ///< what was taken last
