@@ -382,6 +382,12 @@ void GsModel::setHighlightFlag(uint8_t on) {
         invalidate(kHintAll);
 }
 
+/// It decides in which world things lie and whether they are lit.
+void GsModel::setOrderValue(uint32_t value) {
+    if (std::exchange(m_orderValue, value) != value)
+        invalidate(kHintAll);
+}
+
 void GsModel::setSectionEnabled(uint8_t on) {
     if (std::exchange(m_sectionEnabled, on) != on)
         refreshViews(true);

@@ -104,7 +104,7 @@ public:
 
     void setViewMode(uint32_t mode) override;
     bool sharesRenderTypeWith(const ZxArray<ZxGsModel*>& models) const override;
-    void setOrderValue(uint32_t value) override { m_orderValue = value; }
+    void setOrderValue(uint32_t value) override;
     uint32_t orderValue() const override { return m_orderValue; }
     bool setObjectVisualStyleOverride(const ZxGiVisualStyle& a, const ZxGiVisualStyle& b,
                                       ZxGiDrawable* object) override;
