@@ -192,9 +192,10 @@ TEST_P(Lines, endlessLinesWithTheDashesOfTheHostShowInEveryInsert) {
 }
 
 TEST_P(Lines, roundPolylinesStayRoundFromNear) {
-    for (const double width : {0.0, 0.02}) {
-        ZxDbPolyline* ring =
-            add({{{10, 50}, 1, width, width}, {{90, 50}, 1, width, width}}, db.continuousLinetype(), false);
+    const ZxDbObjectId unbroken = db.addLinetype(L"LONG", {1000, -1})->objectId();
+    for (const auto& [width, runsOn] : {std::pair(0.0, false), {0.02, false}, {0.0, true}}) {
+        ZxDbPolyline* ring = add({{{10, 50}, 1, width, width}, {{90, 50}, 1, width, width}},
+                                 runsOn ? unbroken : db.continuousLinetype(), runsOn);
         ring->setClosed(true);
         ring->changed();
         lookAt({0, 0, 0});

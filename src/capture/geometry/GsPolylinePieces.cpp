@@ -134,7 +134,10 @@ GsPtr<GsPolyline> makeStraightPiece(const CapturedPolyline& polyline, uint32_t d
                                     std::optional<int64_t> overriddenMarker) {
     GsPtr<GsPolyline> piece;
     if (polyline.markers) {
-        piece = new GsPolylineWithMarkers(polyline.count, polyline.points, polyline.markers, drawFlags);
+        const GsPtr<GsPolylineWithMarkers> marked(
+            new GsPolylineWithMarkers(polyline.count, polyline.points, polyline.markers, drawFlags));
+        marked->haveArcsOneMarker = polyline.haveArcsOneMarker;
+        piece = marked;
     } else {
         piece = acquirePolyline(drawFlags);
         piece->setPoints(polyline.count, polyline.points);
