@@ -351,7 +351,10 @@ public:
         hit->HitType(type);
         hit->Index(index);
         hit->FacetIndex(facet);
-        hit->Point(place);
+        // In the space of the node, whose item may lie there otherwise than its mesh does.
+        const IRenderItem* item = mContext.ActiveItem();
+        const SharedMatrix* own = item ? item->WorldMatrix() : nullptr;
+        hit->Point(own ? Matrix4<double>(static_cast<const ADevMatrix&>(*own)).TransformPoint(place) : place);
         hit->IsCutAway(isCutAway);
         const bool isBody = type == Graphics::Facet && !mMesh.Plane();
         hit->Plane(isBody ? PlaneOfFace() : PlaneOfMesh(), isBody);

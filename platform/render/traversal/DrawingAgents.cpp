@@ -58,11 +58,11 @@ ViewFrustum ViewFrustum::OfPicture(const ADrawContext& context, const SBox3& box
     return of && of->Meets(box) ? *of : ViewFrustum(context);
 }
 
+double ViewFrustum::Nearest(double size) const { return size * Length(double3(mDepth.x, mDepth.y, mDepth.z)) / 8; }
+
 double ViewFrustum::PixelSize(const SBox3& box) const {
     const double3 centre = (box.mMin + box.mMax) * 0.5;
-    const double w = Dot(mDepth, double4(centre, 1)), size = Length(box.mMax - box.mMin);
-    // One may stand within it, or it lies behind the eye.
-    const double least = size * Length(double3(mDepth.x, mDepth.y, mDepth.z)) / 8;
+    const double w = Dot(mDepth, double4(centre, 1)), size = Length(box.mMax - box.mMin), least = Nearest(size);
     return w < least && !Meets(box) ? 0 : size * mPixelsPerUnit / std::max(w, least);
 }
 
@@ -70,7 +70,7 @@ double ViewFrustum::MostPixels(const SBox3& box, double size) const {
     double nearest = mDepth.w;
     for (int axis = 0; axis < 3; ++axis)
         nearest += std::min(mDepth[axis] * box.mMin[axis], mDepth[axis] * box.mMax[axis]);
-    return nearest > 0 ? size * mPixelsPerUnit / nearest : std::numeric_limits<double>::infinity();
+    return size * mPixelsPerUnit / std::max(nearest, Nearest(size));
 }
 
 SBox2 ViewFrustum::Covered(const SBox3& box, double reach) const {
