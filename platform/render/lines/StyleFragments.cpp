@@ -16,6 +16,7 @@
 #include "render/effects/StockEffects.h"
 #include "render/fragments/LibraryClasses.h"
 #include "render/geometry/AModel.h"
+#include "render/geometry/JoinPlanes.h"
 #include "render/lines/LineBuffer.h"
 #include "render/lines/LineStyle.h"
 #include "render/lines/StyleEngine.h"
@@ -770,12 +771,16 @@ public:
         AutoPtr<IRenderGeom> left = clip->Cut(item->RenderGeometry(), world, device);
         if (!left)
             return true;
-        if (left.Get() == item->RenderGeometry()) {
+        // A line beside the boundary would reach over it by half its width.
+        XPlaneSet<double>* const planes = WideLines::WidthOf(left.Get()) > 1 ? clip->Planes() : nullptr;
+        if (left.Get() == item->RenderGeometry() && !planes) {
             out.Add(item);
             return true;
         }
         AutoPtr<Devices::RenderItem> cut = new Devices::RenderItem(*item);
         cut->RenderGeometry(left.Get());
+        if (planes)
+            cut->ClippingPlanes(item->ClippingPlanes() ? JoinPlanes(*item->ClippingPlanes(), *planes).Get() : planes);
         out.Add(cut.Get());
         return true;
     }
