@@ -441,6 +441,11 @@ public:
         return false;
     }
 
+    // False for single points that can't be hit, when nobody hears of misses.
+    bool Wants(const float3& point) const {
+        return mSelection.Kind == 1 || (Whole() && mSelection.OnMiss) || mSides.Holds(point);
+    }
+
     bool Whole() const { return mSelection.Mode == 1; }
     bool Stopped() const { return mContext.Abort(); }
     bool Reported() const { return mReported; }
@@ -716,7 +721,8 @@ template <class All, class One>
 void PickItems(const SimpleMesh& mesh, MeshReader& reader, Picker& picker, const SelectionContext& selection,
                std::uint32_t type, All all, One one) {
     const std::vector<SimpleMesh::Item>& items = mesh.Items();
-    const std::uint32_t allPrimitives = reader.ElementCount() / (type == Graphics::Facet ? 3 : 2);
+    const std::uint32_t corners = type == Graphics::Facet ? 3 : type == Graphics::Edge ? 2 : 1;
+    const std::uint32_t allPrimitives = reader.ElementCount() / corners;
     const auto read = [&](std::uint32_t from, std::uint32_t to) { reader.Read(from, to); };
     for (std::size_t i = 0; i < items.size() && !picker.Stopped(); ++i) {
         const SimpleMesh::Item& item = items[i];
@@ -858,24 +864,37 @@ bool SimpleMesh::CollectEdges(ADrawContext& context, SelectionContext& selection
 
 bool SimpleMesh::CollectVertices(ADrawContext& context, SelectionContext& selection, Graphics::TraversalState& state,
                                  ARegion* region, const ADevMatrix* world, IIntersectionList& hits) {
-    const MeshReader mesh(mVertices, mIndices);
+    const bool byItems = PicksItems(kPointList);
+    MeshReader mesh(mVertices, mIndices, !byItems);
     if (!region || !mesh)
         return false;
     Picker picker(context, selection, state, *region, world, hits, *this);
+    const VertexField* const plane =
+        mPartPlanes ? mVertices->SubBuffer(0)->VertexFormat()->Field(kPlaneUsage) : nullptr;
+    const auto dot = [&](std::uint32_t vertex, double3& place) {
+        if (plane)
+            picker.TakePlane(static_cast<std::uint32_t>(std::bit_cast<float>(mesh.Words(vertex)[plane->Offset])));
+        const Corner corner = picker.At(mesh.Position(vertex));
+        place = corner.place;
+        return picker.Dot(corner);
+    };
     std::vector<bool> seen(mesh.VertexCount());
-    for (std::uint32_t i = 0; i < mesh.ElementCount(); ++i) {
-        const std::uint32_t vertex = mesh.Vertex(i);
-        if (vertex >= mesh.VertexCount() || seen[vertex])
-            continue;
-        seen[vertex] = true;
-        const bool more = picker.Next(Graphics::Vertex, vertex, Original(vertex), 0, [&](double3& place) {
-            const Corner corner = picker.At(mesh.Position(vertex));
-            place = corner.place;
-            return picker.Dot(corner);
-        });
-        if (!more)
-            break;
-    }
+    const auto test = [&](std::uint32_t from, std::uint32_t to) {
+        for (std::uint32_t i = from; i < to; ++i) {
+            const std::uint32_t vertex = mesh.Vertex(i);
+            if (vertex >= mesh.VertexCount() || !picker.Wants(mesh.Position(vertex)) || seen[vertex])
+                continue;
+            seen[vertex] = true;
+            if (!picker.Next(Graphics::Vertex, vertex, Original(vertex), 0,
+                             [&](double3& place) { return dot(vertex, place); }))
+                return;
+        }
+    };
+    if (byItems)
+        PickItems(*this, mesh, picker, selection, Graphics::Vertex, test,
+                  [&](std::uint32_t number, double3& place) { return dot(mesh.Vertex(number), place); });
+    else
+        test(0, mesh.ElementCount());
     picker.Judge();
     return picker.Reported();
 }
