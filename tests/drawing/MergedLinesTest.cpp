@@ -2,9 +2,7 @@
 
 #include "drawing/PickFixture.h"
 
-#include "host/QorInternalServices.h"
 #include "host/ZxDbLinetypeTableRecord.h"
-#include "host/ZxGiClipBoundary.h"
 #include "host/ZxGiTextStyle.h"
 #include "host/ZxQorIntGraphicsKernel.h"
 #include "host/ZxQorIntModel.h"
@@ -411,23 +409,6 @@ TEST_P(MergedLines, lieInThePlaneOfTheWallAroundThem) {
             EXPECT_EQ(entities(point(50, 50, true)).at(0), last->objectId()) << way.x;
         }
     }
-}
-
-TEST_P(MergedLines, heavyOnesStayWithinTheirClipBoundary) {
-    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
-    ZxGiClipBoundary boundary;
-    boundary.points.append({20, 20});
-    boundary.points.append({80, 80});
-    add(
-        {}, trueColor(kRed), [&](auto&, auto& geometry) { geometry.pushClipBoundary(&boundary); },
-        script::line({21.5, 0, 0}, {21.5, 100, 0}), [](auto&, auto& geometry) { geometry.popClipBoundary(); })
-        ->setLineWeight(211);
-    draw();
-    EXPECT_EQ(pixel(22, 50), kRed);
-    EXPECT_EQ(pixel(18, 50), kBackground);
-    const auto isFoundAt = [&](int x) { return !rectangle(kCrossing, x, 50, x, 50).empty(); };
-    EXPECT_TRUE(isFoundAt(22));
-    EXPECT_FALSE(isFoundAt(18));
 }
 
 TEST_P(MergedLines, andAreasOfOneSlopeCoverEachOther) {

@@ -16,7 +16,6 @@
 #include "render/effects/StockEffects.h"
 #include "render/fragments/LibraryClasses.h"
 #include "render/geometry/AModel.h"
-#include "render/geometry/JoinPlanes.h"
 #include "render/lines/LineBuffer.h"
 #include "render/lines/LineStyle.h"
 #include "render/lines/StyleEngine.h"
@@ -771,16 +770,12 @@ public:
         AutoPtr<IRenderGeom> left = clip->Cut(item->RenderGeometry(), world, device);
         if (!left)
             return true;
-        // A line beside the boundary would reach over it by half its width.
-        XPlaneSet<double>* const planes = WideLines::WidthOf(left.Get()) > 1 ? clip->Planes() : nullptr;
-        if (left.Get() == item->RenderGeometry() && !planes) {
+        if (left.Get() == item->RenderGeometry()) {
             out.Add(item);
             return true;
         }
         AutoPtr<Devices::RenderItem> cut = new Devices::RenderItem(*item);
         cut->RenderGeometry(left.Get());
-        if (planes)
-            cut->ClippingPlanes(item->ClippingPlanes() ? JoinPlanes(*item->ClippingPlanes(), *planes).Get() : planes);
         out.Add(cut.Get());
         return true;
     }

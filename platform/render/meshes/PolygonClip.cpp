@@ -83,33 +83,6 @@ PolygonClip::PolygonClip(const std::vector<double3>& polygon, bool invert) : mIn
             mSides.emplace_back(loop[k].x, loop[k].y);
         }
     AddTriangles(*area.get());
-    FindPlanes();
-}
-
-void PolygonClip::FindPlanes() {
-    constexpr std::size_t kMost = 8;
-    const std::size_t count = mSides.size() / 2;
-    if (mInvert || count > kMost)
-        return;
-    const AutoPtr<XPlaneSet<double>> planes = new XPlaneSet<double>;
-    for (std::size_t side = 0; side < count; ++side) {
-        const double2 &from = mSides[2 * side], &to = mSides[2 * side + 1];
-        const double near = mBlur * Length(to - from);
-        double least = 0, most = 0;
-        for (const double2& corner : mSides) {
-            least = std::min(least, Turn(from, to, corner));
-            most = std::max(most, Turn(from, to, corner));
-        }
-        if (least < -near && most > near)
-            return;
-        const double2 way = (to - from) * ((most > near ? 1 : -1) / Length(to - from));
-        double own[4];
-        for (int row = 0; row < 4; ++row)
-            own[row] = way.x * mToPlane.m[row][1] - way.y * mToPlane.m[row][0];
-        planes->mPlane[side].Set(own[0], own[1], own[2], own[3] - way.x * from.y + way.y * from.x + mBlur);
-        planes->mMask = static_cast<std::uint16_t>(planes->mMask | 1 << side);
-    }
-    mPlanes = planes;
 }
 
 AutoPtr<PolygonClip> PolygonClip::Of(ClipPolyline<double>* boundary, bool invert) {

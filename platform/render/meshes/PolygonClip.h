@@ -6,7 +6,6 @@
 #include "render/geometry/AModel.h"
 #include "render/geometry/Matrix4.h"
 #include "render/geometry/SBox.h"
-#include "render/geometry/XPlaneSet.h"
 #include "render/meshes/SimpleMesh.h"
 #include "render/objects/AutoPtr.h"
 
@@ -23,9 +22,6 @@ public:
     static AutoPtr<PolygonClip> Of(ClipPolyline<double>* boundary, bool invert);
     /// The mesh itself when nothing is cut off; null when nothing is left. The matrix leads from mesh to world.
     AutoPtr<IRenderGeom> Cut(IRenderGeom*, const Matrix4<double>& world, AVirtualDevice*);
-    /// Its sides as planes in the world, for what reaches over them when it is drawn. Null unless all of the kept area
-    /// lies on one side of each.
-    XPlaneSet<double>* Planes() const { return mPlanes.Get(); }
 
 private:
     /// A convex part of the kept area: what lies to the left of all its sides. It may reach any distance.
@@ -44,13 +40,11 @@ private:
     int Compare(const SBox3& box, double blur) const;
     double BlurOf(const float box[6], const Matrix4<double>& toPlane) const;
     void AddTriangles(const KV_Contour_Set_Data& area);
-    void FindPlanes();
 
     Matrix4<double> mToPlane;    ///< from the world to the polygon's plane and the distance from it
     std::vector<double2> mSides; ///< of the polygon, two points each
     double mBlur = 0;            ///< how far rounding moves places in the world
     std::vector<Cell> mCells;    ///< from the lowest up
-    AutoPtr<XPlaneSet<double>> mPlanes;
     bool mInvert;
 };
 

@@ -8,7 +8,6 @@
 #include "render/meshes/ItemSides.h"
 #include "render/meshes/MeshEdges.h"
 #include "render/meshes/MeshReader.h"
-#include "render/meshes/PixelSteps.h"
 #include "render/meshes/SeenPlanes.h"
 #include "render/objects/SceneFlags.h"
 #include "render/opengl/GLDevice.h"
@@ -265,7 +264,6 @@ public:
           mMiddle((region.Corner(0).x + region.Corner(1).x) / 2, (region.Corner(0).y + region.Corner(1).y) / 2),
           mReach(selection.Pen ? static_cast<float>(selection.Pen->LineWeight() / 2) : 0),
           mSides(SidesOf(region, mToClip, mReach)) {
-        const PixelSteps steps(context);
         for (APlaneSetBase* set : {context.ClippingPlanes(), context.ItemClippingPlanes()}) {
             double4 active[8];
             const int count = set ? set->ActivePlanes(active) : 0;
@@ -275,7 +273,6 @@ public:
                     own[r] = mWorld.m[r][0] * active[i].x + mWorld.m[r][1] * active[i].y +
                              mWorld.m[r][2] * active[i].z + mWorld.m[r][3] * active[i].w;
                 mPlanes.push_back(own);
-                mPlaneSteps.push_back(steps.Of(active[i]));
             }
         }
         const float* box = !mesh.HasItems() ? mesh.ModelBox() : nullptr;
@@ -503,30 +500,16 @@ private:
         const float length = std::sqrt(VYR::Objects::Dot(way, way));
         const float2 along = length > 0 ? way * (mReach / length) : float2(mReach, 0);
         constexpr int kSteps = 4; // of half a circle
-        std::vector<float4>& outline = mOutline;
-        outline.resize(2 * kSteps + 2);
-        for (std::size_t i = 0; i < outline.size(); ++i) {
+        float4 outline[2 * kSteps + 2];
+        for (int i = 0; i < 2 * kSteps + 2; ++i) {
             const bool second = i > kSteps;
-            const float angle = std::numbers::pi_v<float> * (0.5f + static_cast<float>(i - (second ? 1 : 0)) / kSteps);
+            const float angle = std::numbers::pi_v<float> * (0.5f + static_cast<float>(i - second) / kSteps);
             const float c = cutEnds & (second ? 2 : 1) ? 0 : std::cos(angle), s = std::sin(angle);
             outline[i] = second ? b : a;
             outline[i].x += along.x * c - along.y * s;
             outline[i].y += along.y * c + along.x * s;
         }
-        for (std::size_t plane = 0; plane < mPlanes.size(); ++plane) {
-            const auto distance = [&](const Corner& corner) {
-                return VYR::Objects::Dot(mPlanes[plane], double4(corner.place, 1));
-            };
-            const double start = distance(mShape[0]), end = distance(mShape[1]);
-            const double2 step(mPlaneSteps[plane].x * mShape[0].clip.w, -mPlaneSteps[plane].y * mShape[0].clip.w);
-            CutOutline([&](const float4& p) {
-                const double2 away(double(p.x) - from.x, double(p.y) - from.y);
-                const double share = length > 0 ? (away.x * way.x + away.y * way.y) / (double(length) * length) : 0;
-                return start + (end - start) * share + step.x * (away.x - way.x * share) +
-                       step.y * (away.y - way.y * share);
-            });
-        }
-        for (std::size_t i = 2; i < outline.size(); ++i) {
+        for (int i = 2; i < 2 * kSteps + 2; ++i) {
             const float4 &p = outline[0], &q = outline[i - 1], &r = outline[i];
             float unused = 0;
             float2 st;
@@ -538,21 +521,6 @@ private:
             return true;
         }
         return false;
-    }
-
-    // Leaves the part with distances from 0 on.
-    template <class Distance>
-    void CutOutline(Distance distance) {
-        std::vector<float4> left;
-        for (std::size_t i = 0; i < mOutline.size(); ++i) {
-            const float4 &a = mOutline[i], &b = mOutline[(i + 1) % mOutline.size()];
-            const double from = distance(a), to = distance(b);
-            if (from >= 0)
-                left.push_back(a);
-            if ((from < 0) != (to < 0))
-                left.push_back(a + (b - a) * static_cast<float>(from / (from - to)));
-        }
-        mOutline = std::move(left);
     }
 
     // Of the region's box, a pixel wider than lines reach.
@@ -697,9 +665,8 @@ private:
     float2 mMiddle; // of the region
     float mReach;   // how far lines are seen to both sides, in pixels
     ItemSides mSides;
-    std::vector<double4> mPlanes, mPlaneSteps;
+    std::vector<double4> mPlanes;
     std::vector<Corner> mShape, mCut;
-    std::vector<float4> mOutline; // of the wide line that was tested last
     std::array<double3, 3> mFace; // that was hit last
     std::optional<int> mPlane;    // of the mesh
     std::uint32_t mPart = 0;      // the number of the plane in which the line lies that was tested last

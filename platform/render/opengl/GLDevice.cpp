@@ -10,7 +10,6 @@
 #include "render/geometry/XPlaneSet.h"
 #include "render/lines/WideLines.h"
 #include "render/meshes/ItemSides.h"
-#include "render/meshes/PixelSteps.h"
 #include "render/meshes/SeenPlanes.h"
 #include "render/opengl/GLFormats.h"
 #include "render/opengl/GLImageTiles.h"
@@ -1692,7 +1691,6 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
     }
     if (values.flags & GLShaders::kNeedsView)
         program.Set(GLShaders::kView, ADevMatrix(world * context.ExactViewMatrix()));
-    const PixelSteps steps = wide && planeCount ? PixelSteps(context) : PixelSteps();
     for (int i = 0; i < planeCount; ++i) {
         // The plane in the mesh's own space, where coordinates are small.
         const auto& m = world.m;
@@ -1701,8 +1699,6 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
         for (int r = 0; r < 4; ++r)
             own[r] = static_cast<float>(m[r][0] * p.x + m[r][1] * p.y + m[r][2] * p.z + m[r][3] * p.w);
         program.Set(GLShaders::kPlanes + i, own);
-        if (wide)
-            program.Set(GLShaders::kPlaneSteps + i, float4(steps.Of(p)));
     }
     for (; state.planes < planeCount; ++state.planes)
         glEnable(GL_CLIP_DISTANCE0 + static_cast<GLenum>(state.planes));

@@ -79,7 +79,7 @@ out float lPen;
 #endif
 #ifdef BY_PARTS
 layout(location = 12) in float inPlane;
-layout(location = 113) uniform vec4 uPartPlanes[257];
+layout(location = 105) uniform vec4 uPartPlanes[257];
 #endif
 #ifdef IN_PLANE
 layout(location = 40) uniform vec4 uPlane;
@@ -261,7 +261,6 @@ out gl_PerVertex {
     vec4 gl_Position;
     float gl_ClipDistance[PLANES];
 };
-layout(location = 105) uniform vec4 uPlaneSteps[8];
 #endif
 #ifdef PENS
 layout(location = 41) uniform vec4 uWidths[64];
@@ -286,8 +285,8 @@ flat out float vIsParallel;
 sample noperspective out vec3 vPen;
 
 vec2 sides;           // of the pen: so far to the left of the line
-vec2 along = vec2(0), left; // the line, as it is seen
-float size = 0.0;     // its length in pixels
+vec2 along, left;     // the line, as it is seen
+float size;           // its length in pixels
 bvec2 areRound;       // its ends
 vec2 ends = vec2(-1); // how far a corner lies beyond those, in pixels; less than nothing where there is nothing to cut
 
@@ -296,12 +295,8 @@ void Corner(int end, vec2 away, float side) {
     gl_Position = gl_in[end].gl_Position;
     gl_Position.xy += away * 2.0 / uWindow.xy * gl_Position.w;
 #if PLANES > 0
-    float ahead = dot(away, along);
-    for (int i = 0; i < PLANES; ++i) {
-        float way = gl_in[2].gl_ClipDistance[i] - gl_in[1].gl_ClipDistance[i];
-        gl_ClipDistance[i] = gl_in[end].gl_ClipDistance[i] + way * ahead / max(size, 1.0) +
-                             dot(uPlaneSteps[i].xy, away - along * ahead) * gl_Position.w;
-    }
+    for (int i = 0; i < PLANES; ++i)
+        gl_ClipDistance[i] = gl_in[end].gl_ClipDistance[i];
 #endif
     vColour = lColour[end];
 #ifdef IN_PLANE

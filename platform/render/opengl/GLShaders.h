@@ -33,8 +33,7 @@ public:
         kPlane = kPatterns + 12,       // depth of the pixels to the right, upwards and at the first one
         kWidths = kPlane + 1,          // of pens, by their numbers
         kMostPens = 256,
-        kPlaneSteps = kWidths + kMostPens / 4, // of distances from the planes, to the next pixel and up
-        kUniformCount = kPlaneSteps + 8,
+        kUniformCount = kWidths + kMostPens / 4,
         kPartPlanes = kUniformCount, // the same of each part's plane by its number, 0: of those in none
         kMostPartPlanes = 257
     };

@@ -7,7 +7,6 @@
 #include "render/device/TextureInstance.h"
 #include "render/effects/IRenderEffect.h"
 #include "render/effects/RenderItem.h"
-#include "render/geometry/JoinPlanes.h"
 #include "render/meshes/SimpleMesh.h"
 
 #include <algorithm>
@@ -28,7 +27,17 @@ APlaneSetBase* ItemDrawer::Joined(APlaneSetBase* first, APlaneSetBase* second) {
     for (const Pair& pair : mJoined)
         if (pair.First.Get() == first && pair.Second.Get() == second)
             return pair.Both.Get();
-    mJoined.push_back({first, second, JoinPlanes(*first, *second).Get()});
+    AutoPtr<XPlaneSet<double>> both = new XPlaneSet<double>;
+    int count = 0;
+    for (const APlaneSetBase* set : {first, second}) {
+        double4 planes[8];
+        const int active = set->ActivePlanes(planes);
+        for (int i = 0; i < active && count < 8; ++i, ++count) {
+            both->mPlane[count].Set(planes[i].x, planes[i].y, planes[i].z, planes[i].w);
+            both->mMask = static_cast<std::uint16_t>(both->mMask | 1 << count);
+        }
+    }
+    mJoined.push_back({first, second, both.Get()});
     return mJoined.back().Both.Get();
 }
 
