@@ -12,6 +12,7 @@
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Sys.h"
 #include "render/device/TextureInstance.h"
+#include "render/device/VertexMemory.h"
 #include "render/effects/IRenderEffect.h"
 #include "render/effects/StockEffects.h"
 #include "render/fragments/LibraryClasses.h"
@@ -272,10 +273,13 @@ private:
             mLengths.push_back(mLengths.back() + Measure(points[i] - points[i - 1]));
         const double length = mLengths.back();
         // A pattern too fine to be seen is a plain line.
-        if (!(length > 0) || length / period > 20000) {
+        constexpr double kMostPeriods = 20'000, kMostPoints = 200 * kMostPeriods;
+        const double periods = length / period, count = (periods + 1) * static_cast<double>(mStyle->PointCount());
+        if (!(length > 0) || periods > kMostPeriods || count > std::min(kMostPoints, mRoom)) {
             Copy(points);
             return;
         }
+        mRoom -= count;
         if (distance != 0) {
             distance = std::fmod(distance * Measure(points[1] - points[0]) / Length(points[1] - points[0]), period);
             distance += distance < 0 ? period : 0;
@@ -358,7 +362,8 @@ private:
 
     const Patterns mPatterns;
     const PixelSpace& mSpace;
-    const LineStyle* mStyle = nullptr; ///< of the contour
+    double mRoom = static_cast<double>(Devices::VertexRoom() / 4); ///< points that may still be made
+    const LineStyle* mStyle = nullptr;                             ///< of the contour
     std::span<const double3> mPoints;
     std::span<const std::uint32_t> mColours; ///< of the points; empty without any
     std::vector<double> mLengths;
