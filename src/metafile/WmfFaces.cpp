@@ -1,6 +1,7 @@
 #include "metafile/WmfFaces.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 
 namespace {
@@ -162,14 +163,14 @@ void WmfFaces::sortIntoCells() {
         cell.faces.push_back(
             {below(nearest), below(face.left), below(face.top), -below(-face.right), -below(-face.bottom), i});
     });
-    constexpr size_t kMany = 256, kMost = 4096; // no picture shows more in a place that small
+    constexpr size_t kMany = 4096; // no picture shows more in a place that small
     for (size_t i = 0; i < m_cells.size(); ++i) {
         std::vector<Entry>& faces = m_cells[i].faces;
         std::ranges::sort(faces, {}, [](const Entry& entry) { return std::pair(entry.nearest, entry.face); });
         if (faces.size() > kMany)
             coverByMany(m_cells[i], cornersOf(int(i) % m_across, int(i) / m_across));
-        if (faces.size() > kMost)
-            faces.resize(kMost);
+        if (faces.size() > kMany)
+            faces.resize(kMany);
     }
     m_asked.resize(m_faces.size());
 }
@@ -383,13 +384,14 @@ bool WmfFaces::cutAway(const Sides& sides, std::vector<Polygon>& polygons) {
 WmfFaces::Seen WmfFaces::seenOf(const Polygon& polygon, uint32_t colour, uint32_t order) const {
     if (polygon.size() < 3)
         return {};
-    constexpr size_t kMostPieces = 256, kMostAlike = 64;
+    constexpr size_t kMostPieces = 256, kMostAlike = 1024;
     Seen seen{{polygon}};
     std::vector<const Face*> alike;
     bool isHidden = false;
     // Areas of the same colour needn't be cut, but those that are covered altogether needn't be painted.
     const auto lookBehindAlike = [&] {
         std::vector<Polygon> left = seen.polygons;
+        seen.isCovered = false;
         for (const Face* face : alike)
             if (!left.empty())
                 seen.isCovered |= cutAway(face->sidesFor(order), left);
@@ -413,14 +415,14 @@ WmfFaces::Seen WmfFaces::seenOf(const Polygon& polygon, uint32_t colour, uint32_
             cutAway(face.sidesFor(order), seen.polygons);
         } else if (alike.size() < kMostAlike) {
             alike.push_back(&face);
-            if (alike.size() == kMostAlike)
+            if (alike.size() >= 64 && std::has_single_bit(alike.size()))
                 lookBehindAlike();
         }
         return !isHidden && !seen.polygons.empty() && seen.polygons.size() <= kMostPieces;
     });
     if (seen.polygons.size() > kMostPieces)
         return seenOfHalves(polygon, colour, order);
-    if (alike.size() < kMostAlike)
+    if (!isHidden)
         lookBehindAlike();
     if (isHidden)
         return {};
