@@ -39,7 +39,8 @@ bool hasColors(const KV_Segment_Set_Data& set) { return !set.vertex_colors().emp
 
 /// What never becomes one with others of its entity, but may be drawn with those of other entities.
 bool isShape(uint32_t type) {
-    return type == GsDrawableType::Circle || type == GsDrawableType::CircularArc || type == GsDrawableType::Box;
+    return type == GsDrawableType::Circle || type == GsDrawableType::CircularArc || type == GsDrawableType::Box ||
+           type == GsDrawableType::Polypoint;
 }
 
 template <typename T>

@@ -14,6 +14,7 @@
 #include "render/scene/GFXItemIntersection.h"
 #include "render/scene/GeometryNode.h"
 #include "render/scene/ListOfNodes.h"
+#include "render/scene/SpatialCells.h"
 #include "worlds/DrawOrderWorld.h"
 #include "worlds/GsDrawableRenderNode.h"
 #include "worlds/GsSelectionStagePool.h"
@@ -174,11 +175,15 @@ bool GsDrawSelector::containsWorld(ARegion& region, ARenderCamera& camera, IWorl
 
 void GsDrawSelector::setClippingPlanes(APlaneSetBase* planes) { m_stage->DrawContext()->ClippingPlanes(planes); }
 
-void GsDrawSelector::setDrawOrder(VYR::Tessaro::BaseDrawOrderWorld* world) {
-    if (world)
-        m_stage->Layers([world](const ARenderNode& node) { return world->SegmentOf(&node); });
+void GsDrawSelector::setDrawnWorld(IWorld* world) {
+    if (auto* ordered = InterfaceOf<VYR::Tessaro::BaseDrawOrderWorld>(world))
+        m_stage->Layers([ordered](const ARenderNode& node) { return ordered->SegmentOf(&node); });
     else
         m_stage->Layers(nullptr);
+    std::vector<std::shared_ptr<const FlatAreas>> areas;
+    if (world)
+        AppendAreas(*world, areas);
+    m_stage->Areas(std::move(areas));
 }
 
 void GsDrawSelector::select(const ZxQorSelectionRequest& request, const GsSelectionRendererData& data,
@@ -258,7 +263,6 @@ void GsDrawView::select(ZxQorSelectionRequest& request, GsSelectionRendererData&
         m_selector = std::make_unique<GsDrawSelector>(device);
     m_selector->setWindow(m_visibleRegion, {m_visibleRegion[0] - m_viewport[0], m_visibleRegion[1] - m_viewport[1]});
     m_selector->setClippingPlanes(m_clippingPlanes.Get());
-    m_selector->setDrawOrder(
-        InterfaceOf<VYR::Tessaro::BaseDrawOrderWorld>(m_objectManagers[GsWorldType::Main]->world()));
+    m_selector->setDrawnWorld(m_objectManagers[GsWorldType::Main]->world());
     m_selector->select(request, data, results, camera.renderCamera(), world, m_device);
 }

@@ -12,9 +12,6 @@ class GsObjectManager;
 class GsSelectionRendererData;
 class GsTsSelectionDeque;
 struct ZxQorSelectionRequest;
-namespace VYR::Tessaro {
-class BaseDrawOrderWorld;
-}
 
 /// Searches a world for what lies in a region. Each draw view has one, made by its first pick; draw thread.
 class GsDrawSelector {
@@ -29,8 +26,8 @@ public:
     }
     /// What the planes cut away isn't found; null: all is there.
     void setClippingPlanes(VYR::Objects::APlaneSetBase* planes);
-    /// What the picked world's nodes are drawn in, when that has an order; for the next pick.
-    void setDrawOrder(VYR::Tessaro::BaseDrawOrderWorld* world);
+    /// What the picked world's nodes are drawn in, for the next pick; may be null.
+    void setDrawnWorld(VYR::Objects::IWorld* world);
     /// Hits go into the deque as they are found, or all together, the nearest first. The end always does.
     void select(const ZxQorSelectionRequest& request, const GsSelectionRendererData& data, GsTsSelectionDeque& results,
                 VYR::Devices::ARenderCamera* camera, VYR::Objects::IWorld* world, GsDrawDevice* device);

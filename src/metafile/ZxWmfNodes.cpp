@@ -140,7 +140,8 @@ void paintMeshLines(const MeshReader& mesh, int type, const WmfProjection& proje
 }
 
 /// Nothing is rounded.
-void paintMeshPoints(const MeshReader& mesh, const WmfProjection& projection, WmfPage& page) {
+void paintMeshPoints(const MeshReader& mesh, const WmfProjection& projection, std::span<const float4> colors,
+                     const WmfNode& node, WmfPage& page) {
     for (uint32_t i = 0; i < mesh.ElementCount(); ++i) {
         const uint32_t vertex = mesh.Vertex(i);
         if (vertex >= mesh.VertexCount())
@@ -149,7 +150,8 @@ void paintMeshPoints(const MeshReader& mesh, const WmfProjection& projection, Wm
         if (!page.shows(projection, place))
             continue;
         const ZxGePoint2d p = projection.projectPoint(place);
-        page.context().SetPixel(int(p.x), int(p.y), page.context().state.penColor);
+        page.context().SetPixel(int(p.x), int(p.y),
+                                colors.empty() ? page.context().state.penColor : node.onPaper(toGdi(colors[vertex])));
     }
 }
 
@@ -287,7 +289,7 @@ static void paintItem(const WmfNode& node, const VYR::Devices::RenderItem& item,
         paintMeshTriangles(reader, type, projection, vertexColorsOf(coat, mesh), node, page);
     } else if (node.part != WmfNode::kBodies) {
         if (type == kPointList) {
-            paintMeshPoints(reader, projection, page);
+            paintMeshPoints(reader, projection, vertexColorsOf(coat, mesh), node, page);
         } else {
             const auto* wide = InterfaceOf<WideLines>(item.RenderGeometry());
             const std::span<const float> widths = wide ? std::span(wide->Pen().Widths()) : std::span<const float>();

@@ -56,7 +56,7 @@ private:
 
     std::optional<GsEntityClass::Recent> m_entityClasses; ///< none while nothing has been drawn in the node
     GsShapeLooks m_looks[kShapeKinds] = {GsShapeLooks(GsShapeKind::kLines), GsShapeLooks(GsShapeKind::kAreas),
-                                         GsShapeLooks(GsShapeKind::kBodies)};
+                                         GsShapeLooks(GsShapeKind::kBodies), GsShapeLooks(GsShapeKind::kPoints)};
     Run m_runs[kShapeKinds];
     Run* m_lastRun = nullptr;
     uint32_t m_count = 0;                     ///< of entities gathered

@@ -100,7 +100,12 @@ const GsShapeLooks::Look& GsShapeLooks::add(GsAttributeContainer* attributes, Gs
     look.attributes = attributes;
     const GsAttributeBundle& bundle = view.traits().bundle();
     look.state = view.traits().top();
-    if (m_shapes != GsShapeKind::kLines) {
+    if (m_shapes == GsShapeKind::kPoints) {
+        context.setAreas(GsAttributeContext::kLines);
+        look.look.color = packColor(context.entityColor(), context.opacity());
+        if (context.opacity() == 1)
+            look.effect = acquireVertexColorSolidEffect(context, 0, kVertexColors, context.usesDrawOrderZ());
+    } else if (m_shapes != GsShapeKind::kLines) {
         look.look.color = packColor(context.faceColor(), context.shadedOpacity());
         look.effect = acquireSharedFaceEffect(nodeBuilderContext(view), context, m_shapes, kVertexColors);
     } else {

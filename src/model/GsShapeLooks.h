@@ -19,7 +19,8 @@ public:
         GsMergedShapes::Look look;
         GsAttributeState state; ///< in force for such entities
         bool isPlain = true;    ///< lines that look drawn by hand are made without what vertices carry
-        VYR::Objects::AutoPtr<VYR::Devices::EffectInstance> effect; ///< of faces that vertices colour; null: none can
+        VYR::Objects::AutoPtr<VYR::Devices::EffectInstance>
+            effect;        ///< of faces and points that vertices colour; null: none can
         uint32_t kind = 0; ///< the same for all that differ in no more than one mesh can show
     };
 

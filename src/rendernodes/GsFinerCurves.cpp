@@ -32,11 +32,7 @@ AutoPtr<SimpleMesh> GsFinerCurves::meshFor(SimpleMesh& mesh, SimpleMesh* last, c
     Matrix4<double> own;
     const bool hasOwn = state.RenderNode()->WorldMatrixWithoutOrigin(own);
     const Matrix4<double>* const parent = state.ParentMatrix();
-    const auto scaleOf = [](const Matrix4<double>& matrix) {
-        const auto row = [&](int i) { return Length(double3(matrix.m[i][0], matrix.m[i][1], matrix.m[i][2])); };
-        return std::max({row(0), row(1), row(2)});
-    };
-    const double largest = m_largest * (hasOwn ? scaleOf(own) : 1) * (parent ? scaleOf(*parent) : 1);
+    const double largest = m_largest * (hasOwn ? ScaleOf(own) : 1) * (parent ? ScaleOf(*parent) : 1);
     const SBox3 all = state.PlacedBox();
     if (state.OnScreen() ||
         (shown.Get() == &mesh && ViewFrustum::OfPicture(context, all).MostPixels(all, largest) <= kPlain))

@@ -289,13 +289,21 @@ AutoPtr<GeometryNodeDouble> createRenderBufferNode(GsNodeBuilderContext& builder
     return node;
 }
 
-void configurePointArrayNode(APrimitiveNode& node, GsAttributeContext& context) {
+void configurePointArrayNode(ARenderNode& node, GsAttributeContext& context, uint32_t vertexColors) {
     node.WorldMatrix(context.worldMatrix(), localeStrategyOf(context));
-    node.EffectInst(acquireVertexColorSolidEffect(context, 0, kNoVertexColors, context.usesDrawOrderZ()).Get());
+    node.EffectInst(acquireVertexColorSolidEffect(context, 0, vertexColors, context.usesDrawOrderZ()).Get());
     node.mFlags |= computeRenderFlags(context, true);
     applyClippingStyleGraph(node, context);
     applyColorAttachments(node, context, &GsAttributeContext::entityColor, context.opacity());
     setLayerIdAttachment(node, context.layerId());
+}
+
+AutoPtr<GeometryNodeDouble> createMergedPointsNode(GsAttributeContext& context, GsMergedShapes& points) {
+    const AutoPtr<GeometryNodeDouble> node = new GeometryNodeDouble;
+    configurePointArrayNode(*node, context, vertexColorsOf(context, points));
+    node->RenderGeometry(getMergedMesh(node->EffectInst(), points).Get(),
+                         meshOrigin(pointsOfLines(*points.parts().front().lines)));
+    return node;
 }
 
 void configurePrimitiveNode(GsNodeBuilderContext& builder, APrimitiveNode& node, GsAttributeContext& context,

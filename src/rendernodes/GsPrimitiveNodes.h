@@ -60,6 +60,8 @@ VYR::Objects::AutoPtr<VYR::Devices::EffectInstance> acquireSharedFaceEffect(GsNo
                                                                             GsShapeKind kind, uint32_t vertexColors);
 VYR::Objects::AutoPtr<VYR::Graphics::GeometryNodeDouble>
 createMergedFacesNode(GsNodeBuilderContext& builder, GsAttributeContext& context, GsMergedShapes& faces);
+VYR::Objects::AutoPtr<VYR::Graphics::GeometryNodeDouble> createMergedPointsNode(GsAttributeContext& context,
+                                                                                GsMergedShapes& points);
 GsPtr<GsLineNodeChangePacket> makeLineChangePacket(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                                    uint32_t lineOptions, VYR::Graphics::GeometryNode* node,
                                                    VYR::Graphics::ARenderNode* owner, uint32_t vertexColors,
@@ -79,7 +81,7 @@ VYR::Objects::AutoPtr<VYR::Graphics::GeometryNodeDouble> createRenderBufferNode(
                                                                                 GsRenderBuffer& buffer);
 
 /// Points, also single ones.
-void configurePointArrayNode(VYR::Graphics::APrimitiveNode& node, GsAttributeContext& context);
+void configurePointArrayNode(VYR::Graphics::ARenderNode& node, GsAttributeContext& context, uint32_t vertexColors);
 /// Faces: filled curves and solids. Flags and clipping are left to the caller.
 void configurePrimitiveNode(GsNodeBuilderContext& builder, VYR::Graphics::APrimitiveNode& node,
                             GsAttributeContext& context, const GsGeometry& geometry);

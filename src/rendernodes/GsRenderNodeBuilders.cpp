@@ -64,7 +64,7 @@ void buildPoints(GsInstance& instance, GsViewState& view, Model& model) {
     GsAttributeContext context(view);
     context.setAreas(GsAttributeContext::kLines);
     const AutoPtr<Node> node = new Node(&model);
-    configurePointArrayNode(*node, context);
+    configurePointArrayNode(*node, context, kNoVertexColors);
     instance.setRenderNode(node.Get(), context.reads());
 }
 
@@ -185,7 +185,11 @@ void GsMergedShapes::buildRenderNode(GsViewState& view, GsInstance& instance, ui
         view.traits().setCurrentLayer({});
     if (kind() != GsShapeKind::kLines) {
         GsAttributeContext context(view);
-        const auto node = createMergedFacesNode(nodeBuilderContext(view), context, *this);
+        if (kind() == GsShapeKind::kPoints)
+            context.setAreas(GsAttributeContext::kLines);
+        const auto node = kind() == GsShapeKind::kPoints
+                              ? createMergedPointsNode(context, *this)
+                              : createMergedFacesNode(nodeBuilderContext(view), context, *this);
         instance.setRenderNode(node.Get(), context.reads());
         return;
     }

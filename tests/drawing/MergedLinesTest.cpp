@@ -385,6 +385,32 @@ TEST_P(MergedLines, inSlopesLeaveTheOthersInTheirPlane) {
     }
 }
 
+TEST_P(MergedLines, lieInThePlaneOfTheWallAroundThem) {
+    const auto line = [&](double y) { return add({}, script::line({10, y, 50.2}, {90, y, 50.2})); };
+    const auto wall = [&](double y) {
+        return add({}, trueColor(kRed), script::fill(kFillAlways),
+                   script::polygon({{10, y, 20}, {90, y, 20}, {90, y, 80}, {10, y, 80}}));
+    };
+    for (const bool isCovered : {false, true}) {
+        const double y = isCovered ? 0 : 100;
+        isCovered ? line(y) : wall(y);
+        const Entity* last = isCovered ? wall(y) : line(y);
+        for (const ZxGeVector3d& way : {ZxGeVector3d(0, -300, 0), {-200, -200, 150}, {100, -100, 300}}) {
+            view->setView(ZxGePoint3d(50, y, 50) + way, {50, y, 50}, {0, 0, 1}, 100, 100, ZxGsView::kParallel);
+            draw();
+            int seen = 0; // of the columns
+            for (int x = 40; x < 60; ++x) {
+                bool isSeen = false;
+                for (int row = 35; row < 65; ++row)
+                    isSeen = isSeen || pixel(x, row) == kWhite;
+                seen += isSeen;
+            }
+            EXPECT_EQ(seen, isCovered ? 0 : 20) << way.x;
+            EXPECT_EQ(entities(point(50, 50, true)).at(0), last->objectId()) << way.x;
+        }
+    }
+}
+
 TEST_P(MergedLines, andAreasOfOneSlopeCoverEachOther) {
     constexpr uint32_t colors[] = {kRed, kGreen, kBlue};
     const auto slab = [](double x, double rise) {
@@ -487,6 +513,54 @@ TEST_P(MergedLines, ofOneEntityCanBePacked) {
     EXPECT_EQ(pixel(50, 10), kWhite);
     EXPECT_EQ(pixel(50, 88), kWhite);
     EXPECT_EQ(entities(point(50, 50)), std::vector{entity->objectId()});
+}
+
+TEST_P(MergedLines, arePointsAsWell) {
+    constexpr uint32_t colors[] = {kRed, kGreen, kBlue};
+    ZxDbLayerTableRecord* layers[] = {db.addLayer(L"Surveyed"), db.addLayer(L"Checked")};
+    const auto dots = [](int i) {
+        return [x = place(i) + 0.5](ZxGiSubEntityTraits&, ZxGiWorldGeometry& geometry) {
+            const ZxGePoint3d points[] = {{x, 50.5, x / 7}, {x, 60.5, 3}}; // each at a height of its own
+            const int64_t markers[] = {5, 6};
+            geometry.polypoint(2, points, nullptr, markers);
+        };
+    };
+    for (int i = 0; i < kLines; ++i) {
+        lines.push_back(add(layers[i % 2]->objectId(), dots(i)));
+        lines.back()->setColor(ZxCmEntityColor(0xC2000000 | colors[i % 3]));
+    }
+    draw();
+    std::vector<uint32_t> expected;
+    for (int i = 0; i < kLines; ++i) {
+        EXPECT_TRUE(isMerged(i)) << i;
+        expected.push_back(colors[i % 3]);
+    }
+    expectLines(expected);
+    const std::vector<ZxDbObjectId> third{lines[2]->objectId()};
+    for (const bool whole : {false, true}) {
+        EXPECT_EQ(entities(rectangle(kWindow, 25, 45, 35, 65, whole)), third) << whole;
+        EXPECT_EQ(entities(rectangle(kCrossing, 25, 55, 35, 65, whole)), third) << whole;
+    }
+    EXPECT_TRUE(rectangle(kWindow, 25, 55, 35, 65, true).empty()) << "the other point lies outside";
+
+    const auto expect = [&](const char* what) {
+        draw();
+        expectLines(expected);
+        const std::vector<uint32_t> edited = frame();
+        model->invalidate(ZxGsModel::kHintAll);
+        draw();
+        EXPECT_EQ(edited, frame()) << what;
+    };
+    db.modify<ZxDbLayerTableRecord>(layers[1]->objectId(), [](auto& layer) { layer.setOff(true); });
+    for (int i = 1; i < kLines; i += 2)
+        expected[size_t(i)] = kBackground;
+    expect("a layer off");
+    db.erase(lines[0]->objectId());
+    expected[0] = kBackground;
+    expect("erased");
+    change(lines[4], [&](Entity& entity) { entity.setColor(ZxCmEntityColor(0xC2000000 | kWhite)); });
+    expected[4] = kWhite;
+    expect("in another colour");
 }
 
 TEST_P(MergedLines, areHighlightedOneByOne) {

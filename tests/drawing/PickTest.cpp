@@ -229,6 +229,18 @@ TEST_P(Pick, nearestComesFirstAlsoInPerspective) {
     }
 }
 
+TEST_P(Pick, solidsAreFoundWhereTheyAreNearest) {
+    add({}, trueColor(kRed), [](auto&, auto& geometry) { geometry.cylinder({0, 50, 0}, {100, 0, 0}, 8); });
+    Entity* sphere = add({}, trueColor(kRed), [](auto&, auto& geometry) { geometry.sphere({50, 50, 0}, 20); });
+    view->setVisualStyle(ZxGiVisualStyle(ZxGiVisualStyle::kRendered));
+    draw();
+    const std::vector<Hit> hits = point(50, 50, true);
+    ASSERT_EQ(entities(hits).size(), 2u);
+    EXPECT_EQ(hits[0].entity, sphere->objectId());
+    EXPECT_NEAR(hits[0].place.x, 50, 2);
+    EXPECT_NEAR(hits[0].place.y, 50, 2);
+}
+
 TEST_P(Pick, whatStaysInItsPlaceOnTheScreenIsFoundAfterEveryCameraMove) {
     const auto pinned = [&](const auto& step) {
         return add({},

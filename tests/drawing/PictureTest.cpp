@@ -199,6 +199,9 @@ TEST_P(Picture, frontAndBackClippingCut) {
     add({}, trueColor(kRed), face(10, 10, 20, 20, 20));
     add({}, trueColor(kGreen), face(30, 10, 40, 20, 0));
     add({}, trueColor(kBlue), face(50, 10, 60, 20, -20));
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    const auto wide = [](ZxGiSubEntityTraits& traits, auto&) { traits.setLineWeight(200); };
+    add({}, trueColor(kGreen), wide, script::polyline({{10, 50, -40}, {90, 50, 40}})); // from 40 to 60 between the planes
     view->setFrontClipOn(true);
     view->setFrontClipDistance(10);
     view->setBackClipOn(true);
@@ -207,10 +210,15 @@ TEST_P(Picture, frontAndBackClippingCut) {
     EXPECT_EQ(pixel(15, 15), kBackground);
     EXPECT_NE(pixel(35, 15), kBackground);
     EXPECT_EQ(pixel(55, 15), kBackground);
+    EXPECT_EQ(pixel(30, 50), kBackground);
+    EXPECT_EQ(pixel(50, 52), kGreen);
+    EXPECT_EQ(pixel(70, 50), kBackground);
     view->setFrontClipOn(false);
     draw();
     EXPECT_NE(pixel(15, 15), kBackground);
     EXPECT_EQ(pixel(55, 15), kBackground);
+    EXPECT_EQ(pixel(30, 50), kBackground);
+    EXPECT_EQ(pixel(70, 52), kGreen);
 }
 
 TEST_P(Picture, isTheSameFarFromTheOrigin) {

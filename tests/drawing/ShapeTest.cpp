@@ -12,6 +12,7 @@
 #include "host/ZxGiVertexData.h"
 #include "host/ZxGiViewportGeometry.h"
 #include "host/ZxGiWorldDraw.h"
+#include "render/meshes/SimpleMesh.h"
 
 #include <gmock/gmock.h>
 
@@ -1120,6 +1121,36 @@ TEST_P(Shapes, staySmoothFromNear) {
         }
         db.erase(entity->objectId());
     }
+}
+
+/// However small they are, round solids cover the pixels that perfect ones would, and those of a kind share a mesh.
+TEST_P(Shapes, roundSolidsSeenSmallHaveTrueOutlines) {
+    view->setVisualStyle(ZxGiVisualStyle(ZxGiVisualStyle::kRendered));
+    const ZxGePoint3d middle(50.2, 50.1, 0);
+    for (const double radius : {1.3, 2.4, 3.9, 6.7, 11.6, 19.8, 33.1, 47.2})
+        for (const bool isSphere : {true, false}) {
+            SCOPED_TRACE(std::to_string(radius) + (isSphere ? " sphere" : " cylinder"));
+            Entity* entity = add({}, trueColor(kRed), [=](auto&, Geometry& geometry) {
+                isSphere ? geometry.sphere(middle, radius) : geometry.cylinder(middle, {0, 0, 3}, radius);
+            });
+            draw();
+            const std::vector<uint32_t> picture = frame();
+            for (int y = 0; y < kSize; ++y)
+                for (int x = 0; x < kSize; ++x)
+                    if (const double away = std::hypot(x + 0.5 - middle.x, y + 0.5 - middle.y);
+                        away < radius - 0.26 || away > radius + 0.01)
+                        ASSERT_EQ((picture[size_t(kSize - 1 - y) * kSize + size_t(x)] & 0xFFFFFF) != 0, away < radius)
+                            << x << ", " << y;
+            db.erase(entity->objectId());
+        }
+    const std::atomic<int>& meshes = VYR::Objects::NetObjectCountImpl<VYR::Devices::SimpleMesh>::mNetObjectCount;
+    const int before = meshes;
+    for (int i = 0; i < 400; ++i)
+        add({}, trueColor(kRed), [i](auto&, Geometry& geometry) {
+            geometry.sphere({5.0 * (i % 20), 5.0 * (i / 20), 0}, 1 + i * 0.002);
+        });
+    draw();
+    EXPECT_LT(meshes, before + 50);
 }
 
 /// The pattern of a line without end stays where it is while the view moves.

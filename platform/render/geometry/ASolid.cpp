@@ -8,12 +8,6 @@ namespace VYR::Objects {
 
 namespace {
 
-/// Corners of a circle that is smooth when the whole solid is seen so many pixels large.
-std::uint32_t AroundFor(double pixels, double most) {
-    return 4 * static_cast<std::uint32_t>(std::ceil(std::clamp(std::sqrt(pixels) / 2, 12.0, most / 4)));
-}
-constexpr double kMostRound = 512, kMostStraight = 8192; ///< for solids that are round both ways, or one
-
 // Three unit vectors with `axis` as z.
 struct Frame {
     double3 x, y, z;
@@ -26,6 +20,15 @@ struct Frame {
     double3 Around(std::uint32_t step, std::uint32_t steps) const {
         const double angle = 2 * std::numbers::pi * (step % steps) / steps;
         return x * std::cos(angle) + y * std::sin(angle);
+    }
+    /// With these lengths along its axes.
+    Matrix4<double> At(const double3& origin, double across, double along) const {
+        Matrix4<double> place;
+        const double3 rows[] = {x * across, y * across, z * along, origin};
+        for (int row = 0; row < 4; ++row)
+            for (int column = 0; column < 3; ++column)
+                place.m[row][column] = rows[row][column];
+        return place;
     }
 };
 
@@ -41,21 +44,37 @@ struct Surface {
     std::vector<float3>& normals;
     std::vector<std::uint32_t>& indices;
     std::uint32_t around = 4;
+    std::uint32_t step = 1; // from one corner to the next that is used
+    std::vector<std::uint32_t>* facets = nullptr;
+    std::uint32_t facet = 0;
 
     std::uint32_t Add(const double3& position, const double3& normal) {
         positions.emplace_back(position);
         normals.emplace_back(Normalize(normal));
         return static_cast<std::uint32_t>(positions.size()) - 1;
     }
-    void Triangle(std::uint32_t a, std::uint32_t b, std::uint32_t c) { indices.insert(indices.end(), {a, b, c}); }
-    // Rows of around + 1 vertices; each next row lies on the left of the way around, seen from outside.
-    void Rows(std::uint32_t first, std::uint32_t rows) {
-        const std::uint32_t width = around + 1;
-        for (std::uint32_t row = 0; row + 1 < rows; ++row)
-            for (std::uint32_t i = 0; i + 1 < width; ++i) {
-                const std::uint32_t a = first + row * width + i, b = a + 1;
-                Triangle(a, b, b + width);
-                Triangle(a, b + width, a + width);
+    void Triangle(std::uint32_t a, std::uint32_t b, std::uint32_t c) {
+        indices.insert(indices.end(), {a, b, c});
+        if (facets)
+            facets->push_back(facet);
+    }
+    // That of the plain solid which a finer one's is part of.
+    void Facet(std::uint32_t row, std::uint32_t i) {
+        const std::uint32_t finer = std::max(around / ASolid<T>::kPlainCorners, 1u);
+        facet = row / finer * around + i / finer;
+    }
+    // So many rows of around + 1 vertices; each next row lies on the left of the way around, seen from outside. Those
+    // at the ends may be one point each.
+    void Rows(std::uint32_t first, std::uint32_t rows, bool isPointed = false) {
+        const std::uint32_t width = around + 1, up = rows > 2 ? step : 1;
+        for (std::uint32_t row = 0; row + 1 < rows; row += up)
+            for (std::uint32_t i = 0; i + 1 < width; i += step) {
+                const std::uint32_t a = first + row * width + i, b = a + step;
+                Facet(row, i);
+                if (!isPointed || row > 0)
+                    Triangle(a, b, b + up * width);
+                if (!isPointed || row + up + 1 < rows)
+                    Triangle(a, b + up * width, a + up * width);
             }
     }
     // A disc with the normal of the frame, or the opposite.
@@ -64,8 +83,9 @@ struct Surface {
         const std::uint32_t middle = Add(centre, normal);
         for (std::uint32_t i = 0; i <= around; ++i)
             Add(centre + frame.Around(i, around) * radius, normal);
-        for (std::uint32_t i = 1; i <= around; ++i)
-            up ? Triangle(middle, middle + i, middle + i + 1) : Triangle(middle, middle + i + 1, middle + i);
+        facet = up ? ~1u : ~2u;
+        for (std::uint32_t i = middle + 1; i < middle + 1 + around; i += step)
+            up ? Triangle(middle, i, i + step) : Triangle(middle, i + step, i);
     }
 };
 
@@ -80,9 +100,18 @@ SBox3 Torus<T>::ModelBox() const {
                   Spread(Normalize(double3(mNormal))) * double(mMajorRadius) + double3(minor, minor, minor));
 }
 template <class T>
+AutoPtr<ASolid<T>> Torus<T>::Unit() const {
+    return new Torus({}, 1, T(Proportion()), {0, 0, 1});
+}
+template <class T>
+Matrix4<double> Torus<T>::FromUnit() const {
+    return Frame(double3(mNormal)).At(double3(mCentre), double(mMajorRadius), double(mMajorRadius));
+}
+template <class T>
 void Torus<T>::Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals,
-                           std::vector<std::uint32_t>& indices, double pixels) const {
-    Surface<T> out{positions, normals, indices, AroundFor(pixels, kMostRound)};
+                           std::vector<std::uint32_t>& indices, std::uint32_t corners, std::uint32_t step,
+                           std::vector<std::uint32_t>* facets) const {
+    Surface<T> out{positions, normals, indices, corners, step, facets};
     const Frame frame{double3(mNormal)};
     const std::uint32_t rows = out.around / 2;
     const auto first = static_cast<std::uint32_t>(positions.size());
@@ -105,9 +134,19 @@ SBox3 Cylinder<T>::ModelBox() const {
     return box;
 }
 template <class T>
+AutoPtr<ASolid<T>> Cylinder<T>::Unit() const {
+    return new Cylinder({0, 0, T(-0.5)}, {0, 0, 1}, 1, 1);
+}
+template <class T>
+Matrix4<double> Cylinder<T>::FromUnit() const {
+    const Frame frame{double3(mAxis)};
+    return frame.At(double3(mBase) + frame.z * (double(mLength) / 2), double(mRadius), double(mLength));
+}
+template <class T>
 void Cylinder<T>::Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals,
-                              std::vector<std::uint32_t>& indices, double pixels) const {
-    Surface<T> out{positions, normals, indices, AroundFor(pixels, kMostStraight)};
+                              std::vector<std::uint32_t>& indices, std::uint32_t corners, std::uint32_t step,
+                              std::vector<std::uint32_t>* facets) const {
+    Surface<T> out{positions, normals, indices, corners, step, facets};
     const Frame frame{double3(mAxis)};
     const double3 base(mBase), top = base + frame.z * double(mLength);
     const auto first = static_cast<std::uint32_t>(positions.size());
@@ -127,20 +166,34 @@ SBox3 Cone<T>::ModelBox() const {
     return box;
 }
 template <class T>
+AutoPtr<ASolid<T>> Cone<T>::Unit() const {
+    return new Cone({0, 0, T(-0.5)}, {0, 0, 1}, 1, 1);
+}
+template <class T>
+Matrix4<double> Cone<T>::FromUnit() const {
+    const Frame frame{double3(mAxis)};
+    return frame.At(double3(mBase) + frame.z * (double(mLength) / 2), double(mRadius), double(mLength));
+}
+template <class T>
 void Cone<T>::Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals,
-                          std::vector<std::uint32_t>& indices, double pixels) const {
-    Surface<T> out{positions, normals, indices, AroundFor(pixels, kMostStraight)};
+                          std::vector<std::uint32_t>& indices, std::uint32_t corners, std::uint32_t step,
+                          std::vector<std::uint32_t>* facets) const {
+    Surface<T> out{positions, normals, indices, corners, step, facets};
     const Frame frame{double3(mAxis)};
     const double3 base(mBase);
     const auto first = static_cast<std::uint32_t>(positions.size());
-    for (int row = 0; row < 2; ++row)
-        for (std::uint32_t i = 0; i <= out.around; ++i) {
-            const double3 outward = frame.Around(i, out.around);
-            const double3 normal = outward * double(mLength) + frame.z * double(mRadius);
-            out.Add(row == 0 ? base + outward * double(mRadius) : base + frame.z * double(mLength), normal);
-        }
-    for (std::uint32_t i = 0; i < out.around; ++i)
-        out.Triangle(first + i, first + i + 1, first + out.around + 1 + i);
+    for (std::uint32_t i = 0; i <= out.around; ++i) {
+        const double3 outward = frame.Around(i, out.around);
+        out.Add(base + outward * double(mRadius), outward * double(mLength) + frame.z * double(mRadius));
+    }
+    // Every line to the tip has a normal of its own there: that of the tip counts so little that they keep it.
+    constexpr float kFaint = 1e-4f;
+    const std::uint32_t tip = out.Add(base + frame.z * double(mLength), frame.z);
+    normals.back() = normals.back() * kFaint;
+    for (std::uint32_t i = 0; i < out.around; i += step) {
+        out.Facet(0, i);
+        out.Triangle(first + i, first + i + step, tip);
+    }
     out.Disc(base, frame, double(mRadius), false);
 }
 
@@ -158,7 +211,8 @@ SBox3 Box<T>::ModelBox() const {
 }
 template <class T>
 void Box<T>::Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals,
-                         std::vector<std::uint32_t>& indices, double) const {
+                         std::vector<std::uint32_t>& indices, std::uint32_t, std::uint32_t,
+                         std::vector<std::uint32_t>*) const {
     Surface<T> out{positions, normals, indices};
     const double3 e[3] = {double3(mEdge[0]), double3(mEdge[1]), double3(mEdge[2])};
     const bool right = Dot(Cross(e[0], e[1]), e[2]) >= 0;
@@ -183,9 +237,18 @@ SBox3 Sphere<T>::ModelBox() const {
     return Around(double3(mCentre), {r, r, r});
 }
 template <class T>
+AutoPtr<ASolid<T>> Sphere<T>::Unit() const {
+    return new Sphere({}, 1);
+}
+template <class T>
+Matrix4<double> Sphere<T>::FromUnit() const {
+    return Frame(double3(0, 0, 1)).At(double3(mCentre), double(mRadius), double(mRadius));
+}
+template <class T>
 void Sphere<T>::Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals,
-                            std::vector<std::uint32_t>& indices, double pixels) const {
-    Surface<T> out{positions, normals, indices, AroundFor(pixels, kMostRound)};
+                            std::vector<std::uint32_t>& indices, std::uint32_t corners, std::uint32_t step,
+                            std::vector<std::uint32_t>* facets) const {
+    Surface<T> out{positions, normals, indices, corners, step, facets};
     const Frame frame{double3(0, 0, 1)};
     const std::uint32_t rows = out.around / 2;
     const auto first = static_cast<std::uint32_t>(positions.size());
@@ -196,7 +259,7 @@ void Sphere<T>::Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>
             out.Add(double3(mCentre) + normal * double(mRadius), normal);
         }
     }
-    out.Rows(first, rows + 1);
+    out.Rows(first, rows + 1, true);
 }
 
 #define VYR_SOLIDS(T)                                                                                                  \

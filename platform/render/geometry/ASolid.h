@@ -2,15 +2,33 @@
 #pragma once
 
 #include "render/geometry/AModel.h"
+#include "render/geometry/Matrix4.h"
+#include "render/objects/AutoPtr.h"
 
 namespace VYR::Objects {
 
 template <class T>
 class ASolid : public AModel<T> {
 public:
-    /// Smooth when the solid is seen so many pixels large.
+    /// Corners around what is round, unless it is seen large.
+    static constexpr std::uint32_t kPlainCorners = 48;
+    /// The corners are a multiple of 4. Triangles may go to each second, third ... of them; the number of corners
+    /// around is still a multiple of 4, then. The facets tell which one of the plain solid each triangle is part of, or
+    /// that it lies in one plane with others.
     virtual void Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals,
-                             std::vector<std::uint32_t>& indices, double pixels = 0) const = 0;
+                             std::vector<std::uint32_t>& indices, std::uint32_t corners = kPlainCorners,
+                             std::uint32_t step = 1, std::vector<std::uint32_t>* facets = nullptr) const = 0;
+
+    /// How it is round: both ways like a sphere, or one way, around its axis.
+    enum class Roundness : std::uint8_t { None, Around, BothWays };
+    virtual Roundness HowRound() const { return Roundness::None; }
+    /// Of what is round, the largest.
+    virtual double Diameter() const { return 0; }
+    /// The solid of size 1 that becomes this one where the matrix puts it; null: there is none. All solids of a class
+    /// that have the same proportion share it.
+    virtual AutoPtr<ASolid> Unit() const { return nullptr; }
+    virtual Matrix4<double> FromUnit() const { return {}; }
+    virtual double Proportion() const { return 0; }
 };
 
 template <class T>
@@ -20,7 +38,14 @@ public:
         : mCentre(centre), mMajorRadius(majorRadius), mMinorRadius(minorRadius), mNormal(normal) {}
     SBox3 ModelBox() const override;
     void Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals, std::vector<std::uint32_t>& indices,
-                     double pixels = 0) const override;
+                     std::uint32_t corners = ASolid<T>::kPlainCorners, std::uint32_t step = 1,
+                     std::vector<std::uint32_t>* facets = nullptr) const override;
+
+    typename ASolid<T>::Roundness HowRound() const override { return ASolid<T>::Roundness::BothWays; }
+    double Diameter() const override { return 2 * std::abs(double(mMajorRadius)) + 2 * std::abs(double(mMinorRadius)); }
+    AutoPtr<ASolid<T>> Unit() const override;
+    Matrix4<double> FromUnit() const override;
+    double Proportion() const override { return double(mMinorRadius) / double(mMajorRadius); }
 
 private:
     Vec3<T> mCentre;
@@ -35,7 +60,13 @@ public:
         : mBase(basePoint), mAxis(axis), mLength(axisLength), mRadius(radius) {}
     SBox3 ModelBox() const override;
     void Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals, std::vector<std::uint32_t>& indices,
-                     double pixels = 0) const override;
+                     std::uint32_t corners = ASolid<T>::kPlainCorners, std::uint32_t step = 1,
+                     std::vector<std::uint32_t>* facets = nullptr) const override;
+
+    typename ASolid<T>::Roundness HowRound() const override { return ASolid<T>::Roundness::Around; }
+    double Diameter() const override { return 2 * std::abs(double(mRadius)); }
+    AutoPtr<ASolid<T>> Unit() const override;
+    Matrix4<double> FromUnit() const override;
 
 private:
     Vec3<T> mBase, mAxis;
@@ -50,7 +81,13 @@ public:
         : mBase(basePoint), mAxis(axis), mLength(axisLength), mRadius(radius) {}
     SBox3 ModelBox() const override;
     void Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals, std::vector<std::uint32_t>& indices,
-                     double pixels = 0) const override;
+                     std::uint32_t corners = ASolid<T>::kPlainCorners, std::uint32_t step = 1,
+                     std::vector<std::uint32_t>* facets = nullptr) const override;
+
+    typename ASolid<T>::Roundness HowRound() const override { return ASolid<T>::Roundness::Around; }
+    double Diameter() const override { return 2 * std::abs(double(mRadius)); }
+    AutoPtr<ASolid<T>> Unit() const override;
+    Matrix4<double> FromUnit() const override;
 
 private:
     Vec3<T> mBase, mAxis;
@@ -66,7 +103,8 @@ public:
         : mCorner(corner), mEdge{edge1, edge2, edge3} {}
     SBox3 ModelBox() const override;
     void Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals, std::vector<std::uint32_t>& indices,
-                     double pixels = 0) const override;
+                     std::uint32_t corners = ASolid<T>::kPlainCorners, std::uint32_t step = 1,
+                     std::vector<std::uint32_t>* facets = nullptr) const override;
 
 private:
     Vec3<T> mCorner, mEdge[3];
@@ -78,7 +116,13 @@ public:
     Sphere(const Vec3<T>& centre, T radius) : mCentre(centre), mRadius(radius) {}
     SBox3 ModelBox() const override;
     void Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals, std::vector<std::uint32_t>& indices,
-                     double pixels = 0) const override;
+                     std::uint32_t corners = ASolid<T>::kPlainCorners, std::uint32_t step = 1,
+                     std::vector<std::uint32_t>* facets = nullptr) const override;
+
+    typename ASolid<T>::Roundness HowRound() const override { return ASolid<T>::Roundness::BothWays; }
+    double Diameter() const override { return 2 * std::abs(double(mRadius)); }
+    AutoPtr<ASolid<T>> Unit() const override;
+    Matrix4<double> FromUnit() const override;
 
 private:
     Vec3<T> mCentre;

@@ -299,18 +299,23 @@ int NurbsCurve<T>::Steps(double tolerance) const {
     int steps = mDegree == 1 && mWeights.empty() ? 1 : 8;
     if (tolerance <= 0 || steps == 1)
         return steps;
-    constexpr std::size_t kMostPoints = 1'000'000;
-    for (; steps < 4096 && static_cast<std::size_t>(steps) * mControls.size() < kMostPoints; steps *= 2) {
-        double error = 0;
+    constexpr int kShort = 32, kMost = 4096;
+    constexpr double kMostPoints = 1e6;
+    const double most = std::min<double>(kMost, kMostPoints / double(mControls.size()));
+    for (double error = 0;; steps *= 2, error = 0) {
         const std::vector<T> places = Parameters(steps);
+        double3 a(Evaluate(places[0]));
         for (std::size_t i = 1; i < places.size(); ++i) {
-            const double3 a(Evaluate(places[i - 1])), b(Evaluate(places[i]));
+            const double3 b(Evaluate(places[i]));
             error = std::max(error, Length(double3(Evaluate((places[i - 1] + places[i]) / 2)) - (a + b) * 0.5));
+            a = b;
         }
-        if (error <= tolerance)
-            break;
+        if (error <= tolerance || steps * 2 > most)
+            return steps;
+        // Once chords are short, twice as many are four times as near.
+        if (steps >= kShort)
+            return static_cast<int>(std::min(std::ceil(steps * std::sqrt(error / tolerance)), most));
     }
-    return steps;
 }
 
 template <class T>
@@ -360,7 +365,8 @@ int NurbsCurve<T>::SampleCount(double pixels) const {
         SBox3 box;
         for (const Vec3<T>& point : mControls)
             box.IncludePoint(double3(point));
-        const double visible = 0.2 * Length(box.mMax - box.mMin) / pixels;
+        constexpr double kRounded = 1.0 / (1 << 24); // meshes are no more exact
+        const double visible = Length(box.mMax - box.mMin) * std::max(0.2 / pixels, kRounded);
         tolerance = tolerance > 0 ? std::min(tolerance, visible) : visible;
     }
     return static_cast<int>(Parameters(Steps(tolerance)).size());

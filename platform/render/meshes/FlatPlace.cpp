@@ -21,6 +21,16 @@ bool FlatPlace::Holds(const double3& point) const {
     return std::abs(Dot(normal, point - middle)) <= 4 * kFlat * size + Rounded(normal, point);
 }
 
+FlatPlace FlatPlace::In(const Matrix4<double>& space) const {
+    // Two ways in the plane, at right angles where it is level.
+    const double3 along = Normalize(Cross(std::abs(normal.x) < 0.7 ? double3(1, 0, 0) : double3(0, 1, 0), normal));
+    const double3 across = space.TransformVector(Cross(along, normal)), other = space.TransformVector(along);
+    const double3 ahead = space.TransformVector(way);
+    const double scale = way == double3() ? Length(other) : Length(ahead);
+    return {Normalize(Cross(across, other)), space.TransformPoint(middle), scale * size, scale * rounded,
+            Normalize(ahead)};
+}
+
 std::optional<FlatPlace> FlatPlace::Of(const SBox3& box, std::uint32_t count,
                                        const std::function<double3(std::uint32_t)>& pointAt) {
     const double3 size = box.mMax - box.mMin;
@@ -45,6 +55,8 @@ std::optional<FlatPlace> FlatPlace::Of(const SBox3& box, std::uint32_t count,
             normal[axis] = 1;
             return found(normal, box.mMin[axis]);
         }
+    if (count == 2)
+        return found({}, 0);
     if (count < 3)
         return std::nullopt;
     // The plane of the first point, the one farthest from it, and the one farthest from their line: among some of them.

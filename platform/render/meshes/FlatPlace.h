@@ -1,6 +1,7 @@
 // The plane in which all of something lies, in the space of its points.
 #pragma once
 
+#include "render/geometry/Matrix4.h"
 #include "render/geometry/SBox.h"
 
 #include <cstdint>
@@ -10,14 +11,17 @@
 namespace VYR::Devices {
 
 struct FlatPlace {
-    double3 normal, middle;
-    double size = 0;    // of what lies there
-    double rounded = 0; // how far single precision moves its points out of the plane
-    double3 way;        // of a single line, which lies in other planes as well
+    double3 normal, middle; // the normal of a straight line that isn't level: none
+    double size = 0;        // of what lies there
+    double rounded = 0;     // how far single precision moves its points out of the plane
+    double3 way;            // of a single straight line, which lies in other planes as well
 
-    // A point or a straight line lies in many planes; that of the plan is the one that counts.
+    // A point or a straight line lies in many planes; that of the plan is the one that counts until FlatAreas know
+    // more.
     static std::optional<FlatPlace> Of(const SBox3& box, std::uint32_t count,
                                        const std::function<double3(std::uint32_t)>& pointAt);
+    // The same in the space that the matrix leads to.
+    FlatPlace In(const Matrix4<double>& space) const;
     // The point is in single precision.
     bool Holds(const double3& point) const;
 };

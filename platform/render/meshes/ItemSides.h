@@ -5,6 +5,7 @@
 #include "render/geometry/Matrix4.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace VYR::Devices {
 
@@ -36,6 +37,12 @@ public:
                 answer = kPartly;
         }
         return answer;
+    }
+
+    bool Holds(const float3& point) const {
+        return std::all_of(std::begin(mSides), std::end(mSides), [&](const double4& side) {
+            return side.x * point.x + side.y * point.y + side.z * point.z + side.w >= 0;
+        });
     }
 
 private:

@@ -439,7 +439,8 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
         return geometry;
     if (source == int(kPointList)) {
         for (std::uint32_t i = 0; i < count; ++i)
-            if (const Vertex point = vertex(i); IsInsideOrNear(point.Place, blur)) {
+            if (const Vertex point = vertex(i);
+                reader.Vertex(i) < vertices->VertexCount() && IsInsideOrNear(point.Place, blur)) {
                 cutter.Write(point);
                 sources.push_back(reader.Vertex(i));
             }

@@ -1,11 +1,11 @@
 #include "render/meshes/SeenPlanes.h"
 
 #include "render/device/ADrawContext.h"
+#include "render/meshes/FlatAreas.h"
 #include "render/meshes/SimpleMesh.h"
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 namespace VYR::Devices {
 
@@ -48,34 +48,28 @@ int SeenPlanes::Find(const SimpleMesh& mesh, const Matrix4<double>& world) {
     return place ? Find(*place, world) : -1;
 }
 
-void SeenPlanes::AddArea(int number) {
-    Plane& plane = mPlanes[static_cast<std::size_t>(number)];
-    constexpr double kUpright = 1e-9;
-    if (!std::exchange(plane.isCovered, true) && plane.hasDepth && 1 - std::abs(plane.normal.z) > kUpright)
-        mSlopes.push_back(number);
+void SeenPlanes::AddAreas(const std::shared_ptr<const FlatAreas>& areas) {
+    if (areas && std::ranges::find(mAreas, areas) == mAreas.end())
+        mAreas.push_back(areas);
 }
 
-void SeenPlanes::ForgetAreas() {
-    for (Plane& plane : mPlanes)
-        plane.isCovered = false;
-    mSlopes.clear();
-}
-
-bool SeenPlanes::LiesOnArea(const double3& place, const double3& way, double size, double rounded) const {
-    constexpr std::size_t kMost = 64; // there is one among so many
-    constexpr double kFlat = 1e-6;
-    return mSlopes.size() > kMost || std::ranges::any_of(mSlopes, [&](int number) {
-               const Plane& plane = mPlanes[static_cast<std::size_t>(number)];
-               return std::abs(Dot(plane.normal, way)) < 4 * kFlat &&
-                      std::abs(Dot(plane.normal, place) - plane.distance) < rounded + 4 * kFlat * size;
-           });
+int SeenPlanes::FindBelow(const FlatPlace& line) {
+    int found = kNone;
+    for (const auto& areas : mAreas)
+        areas->Below(line, [&](const FlatPlace& area) {
+            const int plane = Find(area.normal, area.middle, area.size, area.rounded);
+            if (HasDepth(plane))
+                found = found == kNone || found == plane ? plane : kSeveral;
+        });
+    return found;
 }
 
 int SeenPlanes::Find(const FlatPlace& place, const Matrix4<double>& world) {
-    if (!mSlopes.empty() && !(place.way == double3()) &&
-        LiesOnArea(world.TransformPoint(place.middle), Normalize(world.TransformVector(place.way)), place.size,
-                   place.rounded))
-        return -1;
+    if (!(place.way == double3())) {
+        const int plane = mAreas.empty() ? kNone : FindBelow(place.In(world));
+        if (plane != kNone || place.normal == double3())
+            return plane < 0 ? -1 : plane;
+    }
     if (!mTurned.IsFor(place.normal, world))
         mTurned = Turned(place.normal, world);
     return Find(mTurned.normal, world.TransformPoint(place.middle), mTurned.scale * place.size,
@@ -85,12 +79,9 @@ int SeenPlanes::Find(const FlatPlace& place, const Matrix4<double>& world) {
 SeenPlanes::Turned::Turned(const double3& own, const Matrix4<double>& world) : own(own) {
     for (int row = 0; row < 3; ++row)
         rows[row] = double3(world.m[row][0], world.m[row][1], world.m[row][2]);
-    // Two ways in the plane, at right angles where it is level.
-    const double3 along =
-        std::abs(own.x) < 0.7 ? Normalize(Cross(double3(1, 0, 0), own)) : Normalize(Cross(double3(0, 1, 0), own));
-    const double3 across = world.TransformVector(Cross(along, own)), other = world.TransformVector(along);
-    normal = Normalize(Cross(across, other));
-    scale = Length(other);
+    const FlatPlace turned = FlatPlace{own, {}, 1, 0, {}}.In(world);
+    normal = turned.normal;
+    scale = turned.size;
 }
 
 bool SeenPlanes::Turned::IsFor(const double3& normal, const Matrix4<double>& world) const {
@@ -155,7 +146,7 @@ double SeenPlanes::DepthAt(int plane, double x, double y) const {
 }
 
 SeenPlanes::Plane SeenPlanes::Seen(const double3& normal, double distance) const {
-    Plane found{{}, false, false, normal, distance};
+    Plane found{{}, false};
     const double plane[4] = {normal.x, normal.y, normal.z, -distance};
     double seen[4] = {};
     for (int row = 0; row < 4; ++row)

@@ -6,10 +6,12 @@
 #include "render/geometry/SBox.h"
 
 #include <map>
+#include <memory>
 #include <vector>
 
 namespace VYR::Devices {
 
+class FlatAreas;
 class SimpleMesh;
 struct FlatPlace;
 
@@ -21,13 +23,13 @@ public:
 
     // The number of the plane in which all of the mesh lies, as the matrix places it; -1: in none.
     int Find(const SimpleMesh& mesh, const Matrix4<double>& world);
-    // That of something flat. A line that lies on an area which was drawn before, in a slope, has none: it comes before
-    // both planes.
+    // That of something flat. A straight line lies in the plane of the area on which it lies, whichever is drawn first;
+    // on those of several planes it comes before all, and has none.
     int Find(const FlatPlace& place, const Matrix4<double>& world);
-    // An area is drawn in the plane.
-    void AddArea(int plane);
+    // Of a world that is about to be drawn.
+    void AddAreas(const std::shared_ptr<const FlatAreas>& areas);
     // All is drawn anew.
-    void ForgetAreas();
+    void ForgetAreas() { mAreas.clear(); }
     // That of a normal of length 1 and a place; what lies there has that size, and its points that precision.
     int Find(const double3& normal, const double3& place, double size, double rounded);
     // How the depth changes from one pixel to the next and to the one below, and that of the window's first corner.
@@ -44,9 +46,7 @@ public:
 private:
     struct Plane {
         float4 depth;
-        bool hasDepth, isCovered; // by an area
-        double3 normal;
-        double distance; // from the origin
+        bool hasDepth;
     };
     // Planes with one normal, by their distance from the origin.
     struct Direction {
@@ -65,7 +65,9 @@ private:
         double scale = 0;
     };
     Plane Seen(const double3& normal, double distance) const;
-    bool LiesOnArea(const double3& place, const double3& way, double size, double rounded) const;
+    static constexpr int kNone = -1, kSeveral = -2;
+    // Of the areas on which a straight line lies.
+    int FindBelow(const FlatPlace& line);
 
     Matrix4<double> mToClip;
     SBox2 mView;
@@ -74,7 +76,7 @@ private:
     Matrix4<double> mBack;
     std::multimap<double, Direction> mDirections;
     std::vector<Plane> mPlanes;
-    std::vector<int> mSlopes; // planes with areas, but those of the plan
+    std::vector<std::shared_ptr<const FlatAreas>> mAreas;
     // Found last.
     Turned mTurned;
     const Direction* mLatest = nullptr;

@@ -251,6 +251,8 @@ bool LightsNothing(const float4& a, const float4& b) {
     return true;
 }
 
+constexpr double kNever = std::numeric_limits<double>::infinity();
+
 // Cuts primitives to what can be seen of them and hands them to the region.
 class Picker {
 public:
@@ -274,6 +276,7 @@ public:
             }
         }
         const float* box = !mesh.HasItems() ? mesh.ModelBox() : nullptr;
+        mWantsTop = selection.TopOfMeshes && selection.Kind != 1 && !mesh.HasItems();
         if (box && selection.Kind == 1)
             mAllInside = (Whole() || mesh.IsOneShape()) && Holds(box);
         else if (box)
@@ -340,13 +343,18 @@ public:
     // True when the walk goes on.
     bool Report(std::uint32_t type, std::uint32_t index, std::uint32_t facet, const double3& place,
                 bool isCutAway = false) {
+        if (mWantsTop && type != Graphics::NotHit && !MayComeFirst(type, place))
+            return true;
         const AutoPtr<IIntersection> hit = mHits.NewIntersection(mState.RenderNode());
         if (!hit)
             return false;
         hit->HitType(type);
         hit->Index(index);
         hit->FacetIndex(facet);
-        hit->Point(place);
+        // In the space of the node, whose item may lie there otherwise than its mesh does.
+        const IRenderItem* item = mContext.ActiveItem();
+        const SharedMatrix* own = item ? item->WorldMatrix() : nullptr;
+        hit->Point(own ? Matrix4<double>(static_cast<const ADevMatrix&>(*own)).TransformPoint(place) : place);
         hit->IsCutAway(isCutAway);
         const bool isBody = type == Graphics::Facet && !mMesh.Plane();
         hit->Plane(isBody ? PlaneOfFace() : PlaneOfMesh(), isBody);
@@ -402,7 +410,7 @@ public:
         bool isBeside = mIsBeside;
         if (lastHit && (!report(last, lastPlace) || (IsLevel(item.box) && !isBeside)))
             return;
-        double depth = lastHit ? Depth(lastPlace) : std::numeric_limits<double>::infinity();
+        double depth = lastHit ? Depth(lastPlace) : kNever;
         read(item.first, end);
         for (std::uint32_t i = last; i-- > item.first;) {
             if (!test(i, place) || (Depth(place) >= depth && (mIsBeside || !isBeside)))
@@ -428,6 +436,11 @@ public:
         if (Whole() && mSelection.OnMiss)
             Report(Graphics::NotHit, 0, 0, {});
         return false;
+    }
+
+    // False for single points that can't be hit, when nobody hears of misses.
+    bool Wants(const float3& point) const {
+        return mSelection.Kind == 1 || (Whole() && mSelection.OnMiss) || mSides.Holds(point);
     }
 
     bool Whole() const { return mSelection.Mode == 1; }
@@ -533,6 +546,18 @@ private:
             depth += std::abs(mToClip.m[axis][2] * (box[axis + 3] - box[axis]));
         }
         return depth <= kSame * mToClip.m[3][3];
+    }
+    // Of what is one thing nobody hears more than the first: that is the nearest part, or the nearest of those that
+    // aren't just beside.
+    bool MayComeFirst(std::uint32_t type, const double3& place) {
+        const double depth = Depth(place);
+        bool isNearest = false;
+        for (const bool beside : {type == Graphics::Facet && mIsBeside, true})
+            if (depth < mNearest[beside]) {
+                mNearest[beside] = depth;
+                isNearest = true;
+            }
+        return isNearest;
     }
     bool IsHit() const { return mSelection.Kind == 1 ? mHitCount == mTested : mHitCount > 0; }
     struct First {
@@ -650,9 +675,11 @@ private:
     std::uint32_t mTested = 0, mHitCount = 0;
     std::size_t mItem = 0;
     bool mReported = false;
-    bool mAllInside = false;     // for picks of the inside, when they want one answer for all
-    bool mFirstHitIsTop = false; // no other is wanted
-    bool mIsBeside = false;      // of the face that was tested last
+    bool mAllInside = false;                        // for picks of the inside, when they want one answer for all
+    bool mFirstHitIsTop = false;                    // no other is wanted
+    bool mIsBeside = false;                         // of the face that was tested last
+    bool mWantsTop = false;                         // of all parts
+    std::array<double, 2> mNearest{kNever, kNever}; // of the parts reported that aren't just beside, and of all
 };
 
 // Tests the items of a mesh that the region may meet: `all(from, to)` their primitives one after the other,
@@ -661,7 +688,8 @@ template <class All, class One>
 void PickItems(const SimpleMesh& mesh, MeshReader& reader, Picker& picker, const SelectionContext& selection,
                std::uint32_t type, All all, One one) {
     const std::vector<SimpleMesh::Item>& items = mesh.Items();
-    const std::uint32_t allPrimitives = reader.ElementCount() / (type == Graphics::Facet ? 3 : 2);
+    const std::uint32_t corners = type == Graphics::Facet ? 3 : type == Graphics::Edge ? 2 : 1;
+    const std::uint32_t allPrimitives = reader.ElementCount() / corners;
     const auto read = [&](std::uint32_t from, std::uint32_t to) { reader.Read(from, to); };
     for (std::size_t i = 0; i < items.size() && !picker.Stopped(); ++i) {
         const SimpleMesh::Item& item = items[i];
@@ -803,24 +831,37 @@ bool SimpleMesh::CollectEdges(ADrawContext& context, SelectionContext& selection
 
 bool SimpleMesh::CollectVertices(ADrawContext& context, SelectionContext& selection, Graphics::TraversalState& state,
                                  ARegion* region, const ADevMatrix* world, IIntersectionList& hits) {
-    const MeshReader mesh(mVertices, mIndices);
+    const bool byItems = PicksItems(kPointList);
+    MeshReader mesh(mVertices, mIndices, !byItems);
     if (!region || !mesh)
         return false;
     Picker picker(context, selection, state, *region, world, hits, *this);
+    const VertexField* const plane =
+        mPartPlanes ? mVertices->SubBuffer(0)->VertexFormat()->Field(kPlaneUsage) : nullptr;
+    const auto dot = [&](std::uint32_t vertex, double3& place) {
+        if (plane)
+            picker.TakePlane(static_cast<std::uint32_t>(std::bit_cast<float>(mesh.Words(vertex)[plane->Offset])));
+        const Corner corner = picker.At(mesh.Position(vertex));
+        place = corner.place;
+        return picker.Dot(corner);
+    };
     std::vector<bool> seen(mesh.VertexCount());
-    for (std::uint32_t i = 0; i < mesh.ElementCount(); ++i) {
-        const std::uint32_t vertex = mesh.Vertex(i);
-        if (vertex >= mesh.VertexCount() || seen[vertex])
-            continue;
-        seen[vertex] = true;
-        const bool more = picker.Next(Graphics::Vertex, vertex, Original(vertex), 0, [&](double3& place) {
-            const Corner corner = picker.At(mesh.Position(vertex));
-            place = corner.place;
-            return picker.Dot(corner);
-        });
-        if (!more)
-            break;
-    }
+    const auto test = [&](std::uint32_t from, std::uint32_t to) {
+        for (std::uint32_t i = from; i < to; ++i) {
+            const std::uint32_t vertex = mesh.Vertex(i);
+            if (vertex >= mesh.VertexCount() || !picker.Wants(mesh.Position(vertex)) || seen[vertex])
+                continue;
+            seen[vertex] = true;
+            if (!picker.Next(Graphics::Vertex, vertex, Original(vertex), 0,
+                             [&](double3& place) { return dot(vertex, place); }))
+                return;
+        }
+    };
+    if (byItems)
+        PickItems(*this, mesh, picker, selection, Graphics::Vertex, test,
+                  [&](std::uint32_t number, double3& place) { return dot(mesh.Vertex(number), place); });
+    else
+        test(0, mesh.ElementCount());
     picker.Judge();
     return picker.Reported();
 }

@@ -410,6 +410,12 @@ void GLDevice::Leave() {
     threadContext.serial = 0;
 }
 
+void GLDevice::DropUnused() {
+    if (Enter())
+        for (GLShadowMaps& maps : mState->shadowMaps)
+            maps.DropUnused();
+}
+
 void GLDevice::Collect() {
     std::vector<std::pair<GLLink::Kind, GLuint>> names;
     std::vector<GLLink::Space> spaces;
@@ -1619,8 +1625,6 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
     SeenPlanes* const planesSeen = isPlaced ? &Planes(context) : nullptr;
     const int plane = planesSeen ? planesSeen->Find(mesh, world) : -1;
     const bool isFlat = plane >= 0 && planesSeen->HasDepth(plane), isBody = faces && plane < 0 && isPlaced;
-    if (isFlat && faces)
-        planesSeen->AddArea(plane);
     const float bias = static_cast<float>(context.Bias()) * kBiasStep;
     float4 pixels = isFlat ? planesSeen->Depth(plane) : float4();
     pixels.z -= bias;

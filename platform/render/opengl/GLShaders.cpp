@@ -98,7 +98,11 @@ layout(location = 6) uniform vec4 uPlanes[8];
 layout(location = 14) uniform vec4 uExtra[13];
 layout(location = 27) uniform vec4 uWindow;
 #if PLANES > 0
-out float gl_ClipDistance[PLANES];
+out gl_PerVertex {
+    vec4 gl_Position;
+    float gl_PointSize;
+    float gl_ClipDistance[PLANES];
+};
 #endif
 COLOUR_WAY out vec4 vColour;
 #ifdef USES_PAIR
@@ -248,8 +252,9 @@ layout(triangle_strip, max_vertices = BESIDE ? 14 : 10) out;
 layout(location = 3) uniform mat4 uPlacement;
 layout(location = 27) uniform vec4 uWindow; // the viewport's size, and the pen's sides
 #if PLANES > 0
-in gl_PerVertex {
+in gl_PerVertex { // as the vertices have it
     vec4 gl_Position;
+    float gl_PointSize;
     float gl_ClipDistance[PLANES];
 } gl_in[];
 out gl_PerVertex {

@@ -10,6 +10,7 @@
 #include "render/scene/AttributeLODList.h"
 #include "render/scene/ChangePacket.h"
 #include "render/scene/CurveNodes.h"
+#include "render/scene/SolidMesh.h"
 #include "render/scene/SolidNodes.h"
 #include "render/scene/TraversalState.h"
 #include "render/scene/ViewFrustum.h"
@@ -28,14 +29,7 @@ void APrimitiveNode::StyleID(std::uint8_t id) {
 
 SBox3 APrimitiveNode::ModelBox() const { return {}; }
 AutoPtr<IRenderGeom> APrimitiveNode::Sample(ADrawContext&, TraversalState&, double3&) { return nullptr; }
-bool APrimitiveNode::NeedsSample(ADrawContext& context, TraversalState& state) {
-    double pixels = 0;
-    if (const SBox3 box = IsRound() && !state.OnScreen() ? state.PlacedBox() : SBox3(); box.IsBounded())
-        pixels = ViewFrustum::OfPicture(context, box).PixelSize(box);
-    const double before = mFlags & Realized ? mSmoothFor : 0;
-    mSmoothFor = SmoothFor(before, pixels, PlainSize());
-    return mSmoothFor != before;
-}
+bool APrimitiveNode::NeedsSample(ADrawContext&, TraversalState&) { return !(mFlags & Realized); }
 double APrimitiveNode::SmoothFor(double before, double pixels, double plain) {
     constexpr double most = 1e9; // infinite beside the eye
     // Zooming in and out a little changes nothing.
@@ -82,6 +76,7 @@ void APrimitiveNode::RealizeNode(ADrawContext& context, TraversalState& state, I
         SetGeometryOrigin(origin);
         AutoPtr<Devices::RenderItem> item = new Devices::RenderItem;
         item->RenderGeometry(geometry.Get());
+        item->WorldMatrix(PlaceOf(*geometry).Get());
         item->EffectInst(EffectInst());
         item->StyleID(mStyleId);
         mAttributes->AddCache(AttributeLODList::BaseDataID, AttributeLODList::UnstylizedID, kSingleLevel, item.Get(),
@@ -100,6 +95,16 @@ template <class T>
 SBox3 ALineNode<T>::ModelBox() const {
     const Curve<T>* curve = CurveModel();
     return curve ? curve->ModelBox() : SBox3();
+}
+
+template <class T>
+bool ALineNode<T>::NeedsSample(ADrawContext& context, TraversalState& state) {
+    double pixels = 0;
+    if (const SBox3 box = IsRound() && !state.OnScreen() ? state.PlacedBox() : SBox3(); box.IsBounded())
+        pixels = ViewFrustum::OfPicture(context, box).PixelSize(box);
+    const double before = this->mFlags & Realized ? mSmoothFor : 0;
+    mSmoothFor = this->SmoothFor(before, pixels, kPlainSize);
+    return mSmoothFor != before;
 }
 
 template <class T>
@@ -268,18 +273,42 @@ template class PointArrayNode<double>;
 template class EndlessLineNode<Ray, double>;
 template class EndlessLineNode<XLine, double>;
 
-AutoPtr<IRenderGeom> ASolidNode::SampleSolid(ADrawContext& context, const ASolid<double>* solid, double3& origin) {
-    if (!solid)
+bool ASolidNode::NeedsSample(ADrawContext& context, TraversalState& state) {
+    if (!Solid())
+        return !(mFlags & Realized);
+    double pixels = 0;
+    if (const SBox3 box = state.OnScreen() ? SBox3() : state.PlacedBox(); box.IsBounded()) {
+        Matrix4<double> place;
+        const double scale = state.FullMatrix(place) ? ScaleOf(place) : 1;
+        pixels = ViewFrustum::OfPicture(context, box).MostPixels(box, Solid()->Diameter() * scale);
+    }
+    // Picks and edges may keep more corners than they need.
+    const std::uint32_t corners = SolidMesh::CornersFor(*Solid(), pixels);
+    if ((mFlags & Realized) && corners <= mCorners && corners * 8 > mCorners)
+        return false;
+    mCorners = corners;
+    return true;
+}
+
+AutoPtr<IRenderGeom> ASolidNode::Sample(ADrawContext& context, TraversalState&, double3& origin) {
+    if (!Solid())
         return nullptr;
-    MeshMaker maker;
-    solid->Triangulate(maker.Points, maker.Normals, maker.Indices, mSmoothFor);
-    if (mIsFaceted)
-        maker.Facet();
-    origin = maker.ChooseOrigin();
-    AutoPtr<SimpleMesh> mesh = maker.Make(context.VirtualDevice(), kTriangleList, origin);
-    if (mesh && maker.Volume(origin) > 0) // a negative radius turns a sphere inside out
-        mesh->ClosedSkin(SimpleMesh::Skin::CounterClockwise);
-    return mesh.Get();
+    // Pictures lie on each in its own way.
+    if (!IsTextured())
+        if (AutoPtr<SolidMesh> mesh = SolidMesh::For(context.VirtualDevice(), *Solid(), mCorners, mIsFaceted)) {
+            const Matrix4<double> place = Solid()->FromUnit();
+            origin = double3(place.m[3][0], place.m[3][1], place.m[3][2]);
+            return mesh.Get();
+        }
+    return SolidMesh::ForOne(context.VirtualDevice(), *Solid(), mCorners, mIsFaceted, origin).Get();
+}
+
+AutoPtr<SharedMatrix> ASolidNode::PlaceOf(const IRenderGeom& mesh) const {
+    if (!dynamic_cast<const SolidMesh*>(&mesh))
+        return nullptr;
+    Matrix4<double> place = Solid()->FromUnit();
+    std::fill_n(place.m[3], 3, 0.0);
+    return new SharedMatrix(ADevMatrix(place));
 }
 
 template <class T>

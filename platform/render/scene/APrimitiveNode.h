@@ -30,17 +30,16 @@ class APrimitiveNode : public ARenderNode {
 protected:
     /// The model as a mesh relative to the origin that the function chooses; null when there is nothing to draw.
     virtual AutoPtr<IRenderGeom> Sample(ADrawContext&, TraversalState&, double3& origin);
+    /// Where the mesh lies about the origin, when it isn't there already.
+    virtual AutoPtr<SharedMatrix> PlaceOf(const IRenderGeom&) const { return nullptr; }
     /// True while there is no mesh or the one there doesn't serve this view.
     virtual bool NeedsSample(ADrawContext&, TraversalState&);
-    /// What is round gets more corners the larger it is seen.
-    virtual bool IsRound() const { return false; }
-    /// See SmoothFor.
-    virtual double PlainSize() const { return 576; }
     /// Box of the model in its own space.
     virtual SBox3 ModelBox() const;
 
+    bool IsTextured() const { return mTexturing != nullptr; }
+
     std::uint8_t mStyleId = 0;
-    double mSmoothFor = 0; ///< pixels; larger, a mesh of something round would show its corners
 
 private:
     Texturing mTexturing;
@@ -59,9 +58,13 @@ public:
 
 protected:
     AutoPtr<IRenderGeom> Sample(ADrawContext&, TraversalState&, double3& origin) override;
-    bool IsRound() const override { return CurveModel() != nullptr; }
-    double PlainSize() const override { return kPlainSize; }
+    bool NeedsSample(ADrawContext&, TraversalState&) override;
+    /// What is round gets more corners the larger it is seen.
+    virtual bool IsRound() const { return CurveModel() != nullptr; }
     SBox3 ModelBox() const override;
+
+private:
+    double mSmoothFor = 0; ///< pixels; larger, the mesh would show its corners
 };
 
 extern template class ALineNode<double>;

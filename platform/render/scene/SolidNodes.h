@@ -14,11 +14,15 @@ public:
     void IsFaceted(bool faceted) { mIsFaceted = faceted; }
 
 protected:
-    bool IsRound() const override { return true; }
-    AutoPtr<IRenderGeom> SampleSolid(ADrawContext&, const ASolid<double>*, double3& origin);
+    virtual const ASolid<double>* Solid() const = 0;
+    AutoPtr<IRenderGeom> Sample(ADrawContext&, TraversalState&, double3& origin) override;
+    AutoPtr<SharedMatrix> PlaceOf(const IRenderGeom&) const override;
+    bool NeedsSample(ADrawContext&, TraversalState&) override;
+    SBox3 ModelBox() const override { return Solid() ? Solid()->ModelBox() : SBox3(); }
 
 private:
     bool mIsFaceted = false;
+    std::uint32_t mCorners = 0;
 };
 
 #define VYR_SOLID_NODE(Name)                                                                                           \
@@ -29,10 +33,7 @@ private:
         Name<T>* Model() const { return mModel.Get(); }                                                                \
                                                                                                                        \
     protected:                                                                                                         \
-        AutoPtr<IRenderGeom> Sample(ADrawContext& context, TraversalState&, double3& origin) override {                \
-            return SampleSolid(context, mModel.Get(), origin);                                                         \
-        }                                                                                                              \
-        SBox3 ModelBox() const override { return mModel ? mModel->ModelBox() : SBox3(); }                              \
+        const ASolid<double>* Solid() const override { return mModel.Get(); }                                          \
                                                                                                                        \
     private:                                                                                                           \
         AutoPtr<Name<T>> mModel;                                                                                       \

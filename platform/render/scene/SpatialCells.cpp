@@ -4,6 +4,10 @@
 #include <bit>
 #include <utility>
 
+#include "render/meshes/FlatAreas.h"
+#include "render/meshes/SimpleMesh.h"
+#include "render/scene/CurveNodes.h"
+#include "render/scene/GeometryNode.h"
 #include "render/scene/GroupNode.h"
 
 namespace VYR::Graphics {
@@ -41,6 +45,32 @@ double Growth(const SBox3& box, const SBox3& more) {
 
 } // namespace
 
+/// The plane of a flat area, in the space of the node's world.
+static std::optional<FlatPlace> AreaOf(ARenderNode& node) {
+    Matrix4<double> world;
+    if (auto* drawn = InterfaceOf<GeometryNode>(&node)) {
+        const auto* mesh = InterfaceOf<SimpleMesh>(drawn->RenderGeometry());
+        const bool isArea = mesh && mesh->PrimitiveType() >= int(kTriangleList) &&
+                            mesh->ClosedSkin() == SimpleMesh::Skin::Open && mesh->Plane();
+        if (!isArea)
+            return std::nullopt;
+        drawn->WorldMatrix(world);
+        return mesh->Plane()->In(world);
+    }
+    const auto* drawn = dynamic_cast<ALineNode<double>*>(&node);
+    const Curve<double>* curve = drawn ? drawn->CurveModel() : nullptr;
+    ListOfPoints3D<double> points;
+    if (!curve || !curve->Fillable() || !curve->Tessellate(points, 8))
+        return std::nullopt;
+    SBox3 box;
+    for (const double3& point : points)
+        box.IncludePoint(point);
+    const auto place = FlatPlace::Of(box, static_cast<std::uint32_t>(points.size()),
+                                     [&](std::uint32_t i) { return double3(points[i]); });
+    drawn->WorldMatrixWithoutOrigin(world);
+    return place ? std::optional(place->In(world)) : std::nullopt;
+}
+
 static const UString* const orderKey = Intern(L"SceneOrder");
 
 void ASpatialCell::SetOrder(ARenderNode& node, double order) {
@@ -57,7 +87,8 @@ void ASpatialCell::Build(const ListOfNodes& nodes) {
     mBranches.clear();
     mWaiting.clear();
     mPlaces.clear();
-    mCount = mLateCount = 0;
+    mCount = mLateCount = mSlopeCount = 0;
+    mAreas = nullptr;
     mEntries.reserve(static_cast<std::size_t>(nodes.Count()));
     mPlaces.reserve(static_cast<std::size_t>(nodes.Count()));
     for (int i = 0; i < nodes.Count(); ++i)
@@ -151,6 +182,7 @@ void ASpatialCell::Rebuild() {
             entry.Leaf = kLoose;
             mWaiting.push_back(i);
         } else {
+            FindArea(entry);
             placed.push_back(i);
         }
     }
@@ -192,6 +224,7 @@ bool ASpatialCell::Place(int at) {
         mWaiting.push_back(at);
         return true;
     }
+    FindArea(entry);
     if (mBranches.empty())
         mBranches.emplace_back();
     int branch = 0, depth = 0;
@@ -229,7 +262,56 @@ bool ASpatialCell::Place(int at) {
     return true;
 }
 
+void ASpatialCell::FindArea(Entry& entry) {
+    ForgetArea(entry);
+    const std::optional<FlatPlace> place = mKnowsAreas ? AreaOf(*entry.Node) : std::nullopt;
+    if (!place)
+        return;
+    constexpr double kLevel = 1e-9;
+    entry.Area = 1 - std::abs(place->normal.z) > kLevel ? Entry::kSlope : Entry::kLevelArea;
+    mSlopeCount += entry.Area == Entry::kSlope;
+    mAreas = nullptr;
+}
+
+void ASpatialCell::ForgetArea(Entry& entry) {
+    if (entry.Area == Entry::kNoArea)
+        return;
+    mSlopeCount -= entry.Area == Entry::kSlope;
+    entry.Area = Entry::kNoArea;
+    mAreas = nullptr;
+}
+
+std::shared_ptr<const FlatAreas> ASpatialCell::Areas() {
+    Settle();
+    if (!std::exchange(mKnowsAreas, true))
+        for (Entry& entry : mEntries)
+            if (entry.Leaf >= 0)
+                FindArea(entry);
+    if (mAreas || mSlopeCount == 0)
+        return mAreas;
+    std::vector<FlatAreas::Area> areas;
+    for (const Entry& entry : mEntries)
+        if (entry.Area != Entry::kNoArea)
+            if (const std::optional<FlatPlace> place = AreaOf(*entry.Node))
+                areas.push_back({*place, entry.Box});
+    return mAreas = std::make_shared<const FlatAreas>(std::move(areas));
+}
+
+static void AppendAreas(IWorldIterator* nodes, std::vector<std::shared_ptr<const FlatAreas>>& areas) {
+    while (ARenderNode* node = nodes ? nodes->Next() : nullptr)
+        if (auto* cell = node->IsCell() ? InterfaceOf<ASpatialCell>(node) : nullptr) {
+            if (auto own = cell->Areas())
+                areas.push_back(std::move(own));
+        } else if (!node->IsOriginal() && node->HasNoTransform()) { // a part of the world
+            AppendAreas(node->GetIterator(Traversal).get(), areas);
+        }
+}
+void AppendAreas(IWorld& world, std::vector<std::shared_ptr<const FlatAreas>>& areas) {
+    AppendAreas(world.GetIterator(Traversal).get(), areas);
+}
+
 void ASpatialCell::TakeOut(int entry) {
+    ForgetArea(mEntries[entry]);
     const int leaf = std::exchange(mEntries[entry].Leaf, kNone);
     if (leaf < 0)
         return; // it waits; the next walk drops it

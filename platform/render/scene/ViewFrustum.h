@@ -1,6 +1,8 @@
 // The view of a pass as planes, and the size of boxes on the screen. Made once a pass.
 #pragma once
 
+#include <algorithm>
+
 #include "render/geometry/Matrix4.h"
 #include "render/geometry/SBox.h"
 
@@ -39,11 +41,22 @@ public:
     SBox2 Covered(const SBox3& box, double reach) const;
 
 private:
+    /// One may stand within something, or it lies behind the eye: as if it were so far away, then.
+    double Nearest(double size) const;
+
     using Side = double4;
     Side mSides[6];
     double4 mDepth;            ///< w of a point
     double mPixelsPerUnit = 0; ///< at w = 1
     double mHalfWidth = 0, mHalfHeight = 0;
 };
+
+/// How much longer a matrix makes what lies along its first axes, at most.
+inline double ScaleOf(const Matrix4<double>& matrix, int axes = 3) {
+    double scale = 0;
+    for (int row = 0; row < axes; ++row)
+        scale = std::max(scale, Length(double3(matrix.m[row][0], matrix.m[row][1], matrix.m[row][2])));
+    return scale;
+}
 
 } // namespace VYR::Graphics

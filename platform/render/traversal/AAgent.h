@@ -20,6 +20,8 @@ class AAgent : public IBaseInterface, public IClone, public IDelete {
     virtual int ProcessItems(ADrawContext&, TraversalState&, void*);
     /// Whether nodes within the box may be wanted at all. False spares the walk the whole of a spatial cell.
     virtual bool WantsBox(ADrawContext&, const SBox3&, void*) { return true; }
+    /// Before the nodes of a spatial cell that stands where its world does.
+    virtual void EnterCell(ADrawContext&, ASpatialCell&) {}
     /// Draws what was kept so far. Before an element that covers all earlier ones, and before the pass ends.
     virtual void FinishItems(ADrawContext&) {}
     virtual void EndPass(ADrawContext&, IWorld*, DrawContextPool&);

@@ -22,6 +22,7 @@
 #include "render/scene/AttributeLODList.h"
 #include "render/scene/GroupNode.h"
 #include "render/scene/PixelBasedLODStrategy.h"
+#include "render/scene/SpatialCells.h"
 #include "render/scene/SymbolNode.h"
 #include "render/scene/ViewFrustum.h"
 #include "render/text/SingleTextNode.h"
@@ -57,11 +58,11 @@ ViewFrustum ViewFrustum::OfPicture(const ADrawContext& context, const SBox3& box
     return of && of->Meets(box) ? *of : ViewFrustum(context);
 }
 
+double ViewFrustum::Nearest(double size) const { return size * Length(double3(mDepth.x, mDepth.y, mDepth.z)) / 8; }
+
 double ViewFrustum::PixelSize(const SBox3& box) const {
     const double3 centre = (box.mMin + box.mMax) * 0.5;
-    const double w = Dot(mDepth, double4(centre, 1)), size = Length(box.mMax - box.mMin);
-    // One may stand within it, or it lies behind the eye.
-    const double least = size * Length(double3(mDepth.x, mDepth.y, mDepth.z)) / 8;
+    const double w = Dot(mDepth, double4(centre, 1)), size = Length(box.mMax - box.mMin), least = Nearest(size);
     return w < least && !Meets(box) ? 0 : size * mPixelsPerUnit / std::max(w, least);
 }
 
@@ -69,7 +70,7 @@ double ViewFrustum::MostPixels(const SBox3& box, double size) const {
     double nearest = mDepth.w;
     for (int axis = 0; axis < 3; ++axis)
         nearest += std::min(mDepth[axis] * box.mMin[axis], mDepth[axis] * box.mMax[axis]);
-    return nearest > 0 ? size * mPixelsPerUnit / nearest : std::numeric_limits<double>::infinity();
+    return size * mPixelsPerUnit / std::max(nearest, Nearest(size));
 }
 
 SBox2 ViewFrustum::Covered(const SBox3& box, double reach) const {
@@ -362,6 +363,11 @@ public:
         mList = dynamic_cast<TraversalStateList*>(mInput->AsCountedObject());
         return false;
     }
+    void EnterCell(ADrawContext& context, ASpatialCell& cell) override {
+        if (GLDevice* device = context.VirtualDevice() ? context.VirtualDevice()->GL() : nullptr)
+            if (const auto areas = cell.Areas())
+                device->Planes(context).AddAreas(areas);
+    }
     int ProcessItems(ADrawContext& context, TraversalState& state, void*) override {
         if (!mList)
             return Continue;
@@ -380,8 +386,6 @@ public:
         const SBox2 covered = box.IsBounded() ? mView.Covered(box, ReachOf(state)) : SBox2();
         const bool mayLieOnOthers = box.IsBounded() && (transparent || hides || mList->Meets(covered));
         const int lies = mayLieOnOthers ? PlaneOf(context, state) : -1;
-        if (transparent && lies >= 0 && std::ranges::any_of(items, IsArea))
-            context.VirtualDevice()->GL()->Planes(context).AddArea(lies); // it is drawn later
         const int plane = mList->AddToPlane(lies, box, covered, transparent);
         if (hides && plane < 0 && !transparent && lies >= 0)
             mEdges.push_back({lies, box, covered, EdgesOf(state)});
@@ -414,9 +418,6 @@ public:
     }
 
 private:
-    static bool IsArea(const AutoPtr<IRenderItem>& item) {
-        return item && item->RenderGeometry() && item->RenderGeometry()->PrimitiveType() >= int(kTriangleList);
-    }
     /// What only hides does so whatever its opacity.
     static bool OnlyHides(IRenderItem& item) { return item.Ordinary() && item.Ordinary()->RenderHidden(); }
     static bool IsTransparent(ADrawContext& context, TraversalState& state, IRenderItem* item) {

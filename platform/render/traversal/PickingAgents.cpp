@@ -339,6 +339,9 @@ int SelectionStage::Run(double, void*) {
     std::optional<SeenPlanes> planes;
     if (mOrdered && !mSelection->Planes)
         mSelection->Planes = &planes.emplace(context);
+    if (planes)
+        for (const auto& areas : mAreas)
+            planes->AddAreas(areas);
     Pick pick{*mSelection, *mHits, std::vector<double3>(static_cast<std::size_t>(mHits->Count()))};
     SelectionRecord record;
     AutoPtr<TraversalState> state = new TraversalState;

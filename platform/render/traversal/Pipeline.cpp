@@ -77,6 +77,9 @@ private:
             return std::all_of(mAgents.begin(), mAgents.end(),
                                [&](AAgent* agent) { return agent->WantsBox(mContext, placed, mPipeline.mData); });
         });
+        if (!inherited || !inherited->HasMatrix)
+            for (AAgent* agent : mAgents)
+                agent->EnterCell(mContext, *cell);
         Nodes(nodes.get(), parent, inherited, depth + 1);
     }
 

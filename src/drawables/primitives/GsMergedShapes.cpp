@@ -5,6 +5,7 @@
 #include "drawables/primitives/GsCircularArc.h"
 #include "drawables/primitives/GsLinestrip.h"
 #include "drawables/primitives/GsPolyline.h"
+#include "drawables/primitives/GsPolypoint.h"
 #include "drawables/primitives/GsSolidPrimitive.h"
 #include "drawables/primitives/GsTristrip.h"
 #include "drawables/primitives/KvPointSets.h"
@@ -180,6 +181,7 @@ GsShapeKind shapeKindOf(const GsGeometry& geometry) {
     const auto* curve = curveOf(geometry);
     return type == GsDrawableType::Tristrip || (curve && curve->Fillable()) ? GsShapeKind::kAreas
            : type == GsDrawableType::Box                                    ? GsShapeKind::kBodies
+           : type == GsDrawableType::Polypoint                              ? GsShapeKind::kPoints
                                                                             : GsShapeKind::kLines;
 }
 
@@ -188,6 +190,7 @@ const KV_Segment_Set& pointsOfLines(const GsGeometry& lines) {
     return lines.isKindOf(GsDrawableType::Polyline) ? static_cast<const GsPolyline&>(lines).points()
            : type == GsDrawableType::Tristrip       ? static_cast<const GsTristrip&>(lines).segmentSet()
            : type == GsDrawableType::Box            ? static_cast<const GsBox&>(lines).points()
+           : type == GsDrawableType::Polypoint      ? static_cast<const GsPolypoint&>(lines).pointSet()
            : type == GsDrawableType::Circle         ? static_cast<const GsCircle&>(lines).points()
            : type == GsDrawableType::CircularArc    ? static_cast<const GsCircularArc&>(lines).points()
                                                     : static_cast<const GsLinestrip&>(lines).points();
@@ -201,7 +204,10 @@ VYR::Objects::Curve<double>* curveOf(const GsGeometry& lines) {
 }
 
 uint32_t segmentCountOf(const GsGeometry& lines) {
-    return segmentCountOf(pointsOfLines(lines), shapeKindOf(lines) == GsShapeKind::kLines ? 1 : 2);
+    const KV_Segment_Set& points = pointsOfLines(lines);
+    const GsShapeKind kind = shapeKindOf(lines);
+    return kind == GsShapeKind::kPoints ? uint32_t(points->point_count())
+                                        : segmentCountOf(points, kind == GsShapeKind::kLines ? 1 : 2);
 }
 
 uint32_t segmentCountOf(const KV_Segment_Set& points, int startVertices) {
@@ -301,6 +307,9 @@ bool canMergeLines(const GsGeometry& lines) {
     if (curveOf(lines))
         return !(lines.primitiveFlags & GsGeometry::kNeverMerged) && pointsOfLines(lines);
     constexpr int kMostPoints = 512; // more are worth a mesh of their own
+    if (lines.drawableType() == GsDrawableType::Polypoint)
+        return !(lines.primitiveFlags & (GsGeometry::kNeverMerged | GsGeometry::kSelectionOnly)) &&
+               static_cast<const GsPolypoint&>(lines).points().Count() <= kMostPoints;
     const KV_Segment_Set* points = pointsOfPlainLines(lines);
     if (!points)
         points = pointsOfArea(lines);
@@ -342,8 +351,8 @@ bool fitTogether(const GsGeometry& first, const GsGeometry& next, const GsBounds
             return false;
     }
     // Meshes are in single precision around the first point. With a distance of that many sizes the next lines are
-    // still exact to a fraction of a pixel when they fill the window.
-    constexpr double kMostSizes = 4096;
+    // still exact to a fraction of a pixel when they fill the window. Points fill none: they are exact to a thousandth.
+    constexpr double kMostSizes = 4096, kFarthestPoint = 16384;
     const KV_Point_D& origin = pointsOfLines(first)->double_points().front();
     const double from[] = {origin.x, origin.y, origin.z};
     double size = 0, distance = 0;
@@ -351,5 +360,6 @@ bool fitTogether(const GsGeometry& first, const GsGeometry& next, const GsBounds
         size = std::max(size, box.max[axis] - box.min[axis]);
         distance = std::max({distance, std::abs(box.max[axis] - from[axis]), std::abs(box.min[axis] - from[axis])});
     }
-    return size > 0 && distance <= size * kMostSizes;
+    return shapeKindOf(first) == GsShapeKind::kPoints ? distance < kFarthestPoint
+                                                      : size > 0 && distance <= size * kMostSizes;
 }

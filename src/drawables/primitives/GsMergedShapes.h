@@ -12,10 +12,10 @@
 class KV_Segment_Set;
 struct GsAttributeState;
 
-/// What the shapes of several entities in one mesh are: lines, filled areas in one plane, or bodies apart from each
-/// other.
-enum class GsShapeKind { kLines, kAreas, kBodies };
-constexpr size_t kShapeKinds = 3;
+/// What the shapes of several entities in one mesh are: lines, filled areas in one plane, bodies apart from each other,
+/// or points.
+enum class GsShapeKind { kLines, kAreas, kBodies, kPoints };
+constexpr size_t kShapeKinds = 4;
 GsShapeKind shapeKindOf(const GsGeometry& geometry);
 
 /// Whether lines have dashes.
@@ -27,7 +27,7 @@ bool hasDashes(const GsAttributeState& attributes);
 class GsMergedShapes final : public GsGeometry {
 public:
     struct Part {
-        GsPtr<GsGeometry> lines; ///< a polyline, a linestrip, a circle or an arc, an area, or a body
+        GsPtr<GsGeometry> lines; ///< a polyline, a linestrip, a circle or an arc, an area, a body, or points
         GsNode* entity;          ///< null once the entity is gone
         int32_t firstSegment = 0;
         int32_t segmentCount = 0;
@@ -113,14 +113,14 @@ private:
 const KV_Segment_Set& pointsOfLines(const GsGeometry& lines);
 /// What they are taken from; null for what isn't round.
 VYR::Objects::Curve<double>* curveOf(const GsGeometry& lines);
-/// Lines or triangles.
+/// Lines, triangles or points.
 uint32_t segmentCountOf(const GsGeometry& lines);
 /// The same of points alone; a triangle strip has two start vertices.
 uint32_t segmentCountOf(const KV_Segment_Set& points, int startVertices = 1);
 /// Whether lines, a polyline or a linestrip, have nothing but points, so that one mesh can hold them with others.
 bool arePlainLines(const GsGeometry& lines);
-/// Whether lines are few and plain enough to be merged with those of other entities. So are boxes and filled areas: all
-/// in one plane take their depth from it, and the later one covers the others.
+/// Whether lines are few and plain enough to be merged with those of other entities. So are points, boxes and filled
+/// areas: all in one plane take their depth from it, and the later one covers the others.
 bool canMergeLines(const GsGeometry& lines);
 /// Lines in force have dashes that the host cuts: they stay by themselves.
 bool hasOwnDashes(GsViewState& view);

@@ -34,6 +34,17 @@ GsPolypoint::GsPolypoint(uint32_t count, const ZxGePoint3d* points, const int64_
 void GsPolypoint::accept(GsVisitor& visitor) { visitor.visitPolypoint(*this); }
 void GsPolypoint::computeBounds(GsBounds& bounds) const { bounds = toBounds(m_points->ModelBox()); }
 
+const KV_Segment_Set& GsPolypoint::pointSet() const {
+    if (!m_pointSet) {
+        m_pointSet = KV_Segment_Set(m_points->Count());
+        for (int i = 0; i < m_points->Count(); ++i) {
+            const double3& p = (*m_points)[i];
+            m_pointSet.object()->double_points()[size_t(i)] = {p.x, p.y, p.z};
+        }
+    }
+    return m_pointSet;
+}
+
 int64_t GsPolypoint::gsMarker(int32_t index) const {
     return index >= 0 && size_t(index) < m_markers.size() ? m_markers[size_t(index)] : selectionMarker;
 }
@@ -67,6 +78,7 @@ void GsPolypoint::transformBy(const KV_Matrix& matrix) {
     if (changesNothing(matrix))
         return;
     transformPolypointByMatrix(*m_points, matrix);
+    m_pointSet = {};
     resetInstances();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "host/ZxGePoint3d.h"
+#include "older/KV_Segment_Set.h"
 #include "render/geometry/AModel.h"
 #include "render/objects/AutoPtr.h"
 #include "scene/GsGeometry.h"
@@ -26,12 +27,15 @@ public:
     void transformBy(const KV_Matrix& matrix) override;
 
     VYR::Objects::PointArray<double>& points() const noexcept { return *m_points; }
+    /// The same, for meshes with those of others; made when it is asked for first.
+    const KV_Segment_Set& pointSet() const;
     const std::vector<int64_t>& markers() const noexcept { return m_markers; }
 
     uint32_t pointWord = 0; ///< how the host wants the points shown
 
 private:
     VYR::Objects::AutoPtr<VYR::Objects::PointArray<double>> m_points;
+    mutable KV_Segment_Set m_pointSet;
     std::vector<int64_t> m_markers;
 };
 

@@ -45,9 +45,9 @@ bool usesPlainColors() {
 }
 
 bool isFlat(const GsGeometry& geometry) {
-    const uint32_t type = geometry.drawableType();
-    return GsInstanceProducer::isFaceOrTextKind(geometry) || shapeKindOf(geometry) != GsShapeKind::kLines ||
-           type == GsDrawableType::OwnerDraw2d;
+    const GsShapeKind kind = shapeKindOf(geometry);
+    return GsInstanceProducer::isFaceOrTextKind(geometry) || kind == GsShapeKind::kAreas ||
+           kind == GsShapeKind::kBodies || geometry.drawableType() == GsDrawableType::OwnerDraw2d;
 }
 
 uint32_t worldFor(uint32_t style, const GsGeometry& geometry, bool rollover) {
@@ -62,8 +62,8 @@ uint32_t worldFor(uint32_t style, const GsGeometry& geometry, bool rollover) {
         return flat ? GsWorldType::SelectionHighlightFace : GsWorldType::SelectionHighlightEdge;
     if (flat)
         return GsWorldType::RolloverHighlightFace;
-    return geometry.drawableType() == GsDrawableType::Polypoint ? GsWorldType::RolloverHighlightVertex
-                                                                : GsWorldType::RolloverHighlightEdge;
+    return shapeKindOf(geometry) == GsShapeKind::kPoints ? GsWorldType::RolloverHighlightVertex
+                                                         : GsWorldType::RolloverHighlightEdge;
 }
 
 /// Lines in a pattern on the screen, whatever they look like themselves. Each highlight sets its own pen.
@@ -100,8 +100,9 @@ Passes passesFor(GsAttributeContext& context, const GsGeometry& geometry) {
     const bool flat = isFlat(geometry);
     if (flat || style >= kHalo) // where the pane doesn't bring the colour
         return {{acquireHighlightEffect(context, context.deviceSettingFlag(), flat), nullptr}};
-    const uint32_t type = geometry.drawableType();
-    if ((type == GsDrawableType::Point || type == GsDrawableType::Polypoint) && style != kGlow)
+    const bool arePoints =
+        geometry.drawableType() == GsDrawableType::Point || shapeKindOf(geometry) == GsShapeKind::kPoints;
+    if (arePoints && style != kGlow)
         style = kThick; // they have no room for dashes
     const bool asDevice = context.usesDeviceColor();
     const GsRgb foreground = unpackRgb(context.drawContext().frameColors().foreground.value);

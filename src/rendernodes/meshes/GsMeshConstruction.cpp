@@ -287,9 +287,10 @@ AutoPtr<SimpleMesh> newLineMesh(DevCacheManager& caches, const std::shared_ptr<c
         caches.Buffers()->Acquire(lines->segmentCount() * lines->Corners(), points <= 0x10000, lines);
     if (!vertices || !indices)
         return nullptr;
-    const uint32_t type = lines->kind() == GsRecordedShapes::kFaces ? +kTriangleList
-                          : lines->haveFigures()                    ? kLineList | VYR::Graphics::kCoversOnce
-                                                                    : +kLineList;
+    const uint32_t type = lines->kind() == GsRecordedShapes::kFaces    ? +kTriangleList
+                          : lines->kind() == GsRecordedShapes::kPoints ? +kPointList
+                          : lines->haveFigures()                       ? kLineList | VYR::Graphics::kCoversOnce
+                                                                       : +kLineList;
     AutoPtr<SimpleMesh> mesh = new SimpleMesh(type, vertices.Get(), indices.Get(), box.data());
     mesh->PlanesOfParts(lines->planes());
     return mesh;

@@ -169,6 +169,9 @@ void GsRecordedShapes::writeSegments(uint32_t first, uint32_t count, Index* poin
         };
         if (m_kind == kFaces)
             forEachTriangle(part->points->connectivity(), write);
+        else if (m_kind == kPoints)
+            for (int point = 0; point < part->points->point_count(); ++point)
+                write(point);
         else
             forEachLine(part->points->connectivity(), write);
     }

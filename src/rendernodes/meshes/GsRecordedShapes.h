@@ -13,9 +13,10 @@
 /// relative to the first point. The sets of lines hold nothing but double points and a list, others have normals.
 class GsRecordedShapes final : public VYR::Devices::APrimitiveSource {
 public:
-    enum Kind { kLines, kFaces };
+    enum Kind { kLines, kFaces, kPoints };
     static Kind kindOf(const GsGeometry& geometry) {
-        return shapeKindOf(geometry) == GsShapeKind::kLines ? kLines : kFaces;
+        const GsShapeKind kind = shapeKindOf(geometry);
+        return kind == GsShapeKind::kLines ? kLines : kind == GsShapeKind::kPoints ? kPoints : kFaces;
     }
     explicit GsRecordedShapes(Kind kind = kLines, bool areColored = false, bool havePens = false)
         : m_kind(kind), m_areColored(areColored), m_havePens(havePens) {}
@@ -44,7 +45,7 @@ public:
     std::vector<VYR::Devices::SimpleMesh::Item> items() const;
 
     void Points(uint32_t first, uint32_t count, float* words) const override;
-    uint32_t Corners() const override { return m_kind == kFaces ? 3 : 2; }
+    uint32_t Corners() const override { return m_kind == kFaces ? 3 : m_kind == kLines ? 2 : 1; }
     void Primitives(uint32_t first, uint32_t count, uint16_t* points) const override;
     void Primitives(uint32_t first, uint32_t count, uint32_t* points) const override;
 

@@ -222,6 +222,24 @@ TEST(Curves, HaveExactBoxesAndSamples) {
     EXPECT_EQ(points.size(), 4u);
 }
 
+TEST(Curves, SplinesHaveAsManyCornersAsShow) {
+    const double3 corner[] = {{1, 0, 0}, {1, 1, 0}, {0, 1, 0}};
+    const double knots[] = {0, 0, 0, 1, 1, 1}, weights[] = {1, std::sqrt(0.5), 1};
+    const AutoPtr<NurbsCurve<double>> quarter = new NurbsCurve<double>(2, 3, corner, 6, knots, true, weights, 0);
+    const auto farthest = [&](double pixels, int most) {
+        ListOfPoints3D<double> points;
+        quarter->Tessellate(points, quarter->SampleCount(pixels));
+        EXPECT_LT(int(points.size()), most) << pixels;
+        double distance = 0;
+        for (std::size_t i = 1; i < points.size(); ++i)
+            distance = std::max(distance, 1 - Length(points[i - 1] + points[i]) / 2);
+        return distance * pixels / std::sqrt(2);
+    };
+    for (const double pixels : {1e3, 1e4, 1e6})
+        EXPECT_LE(farthest(pixels, int(3 * std::sqrt(pixels))), 0.25) << pixels;
+    farthest(1e9, 5000); // nearer than points are exact
+}
+
 TEST(Curves, LongSplinesAreMeasuredInGoodTime) {
     std::vector<double3> controls;
     std::vector<double> knots{0, 0, 0};
