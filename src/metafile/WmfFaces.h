@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstdint>
+#include <deque>
 #include <utility>
 #include <vector>
 
@@ -75,7 +76,7 @@ private:
     void forEachBefore(const Place* places, size_t count, In depthsIn, F f) const;
 
     const double m_width, m_height;
-    std::vector<Face> m_faces;
+    std::deque<Face> m_faces; ///< there may be millions: they aren't moved
     double m_nearest = 1e300, m_farthest = -1e300;
     int m_across = 0;
     std::vector<Cell> m_cells;
