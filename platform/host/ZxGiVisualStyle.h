@@ -43,7 +43,7 @@ class ZxGiVisualStyle : public ZxRxObject {
         kDisplay = 25,       ///< DisplayPart bits
         kColorStrength = 26, ///< 1 full colours, towards 0 they fade into the background
         kSeeThrough = 29,    ///< bool: a view without a background of its own may let what is below it show
-        // Effects on the finished picture: each is switched on by a bool and has the values named after it
+        // Effects on the finished picture: each is switched on by a bool and needs all values named after it
         kPosterizes = 31,      ///< bool: few steps between light and dark
         kSketchIsPlain = 32,   ///< bool: sketches without their textures
         kBlurs = 33,           ///< bool

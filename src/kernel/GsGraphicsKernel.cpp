@@ -15,6 +15,7 @@
 #include "kernel/GsStartup.h"
 #include "kernel/QorInternalServicesImp.h"
 #include "model/GsModel.h"
+#include "rendernodes/styles/GsStockEffects.h"
 #include "view/GsDevice.h"
 #include "view/GsView.h"
 
@@ -94,8 +95,10 @@ void GsGraphicsKernel::deleteModel(ZxGsModel* model) {
     if ((*listed)->waits(*this, &GsGraphicsKernel::deleteModel, model))
         return;
     const GsDoor door;
-    const GsPtr<GsModel> last = *listed; // its end may reach back to the kernel
+    GsPtr<GsModel> last = *listed; // its end may reach back to the kernel
     m_models.erase(listed);
+    last = nullptr;
+    dropUnusedMaterialPictures();
 }
 
 void GsGraphicsKernel::setModelForKey(const void* key, ZxGsModel* model, int32_t kind) {

@@ -1,11 +1,17 @@
 #include "doors/Table.h"
 
+#include "common/Scoped.h"
 #include "host/QorInternalServices.h"
+#include "host/Spanlet.h"
 #include "host/ZxDbExtents.h"
 #include "host/ZxGePoint2d.h"
+#include "host/ZxGiImageBGRA32.h"
+#include "host/ZxGiViewportDraw.h"
 #include "host/ZxGiVisualStyle.h"
+#include "host/ZxGiWorldDraw.h"
 #include "host/ZxGsGraphicsObject.h"
 #include "imaging/Image.h"
+#include "render/device/AVirtualDevice.h"
 
 #include <gtest/gtest.h>
 
@@ -51,7 +57,7 @@ const std::vector<Deed>& deeds() {
              for (ZxDbObjectId id : std::vector(h.space->entityIds()))
                  h.db.erase(id);
          }},
-        {"throw", [](Host&) { throw std::runtime_error("host"); }},
+        {"throw", [](Host&) { throw std::runtime_error("host"); }, true},
         {"break", [](Host& h) { h.services.setUserBreak(1); }},
         // A drawable that only the view knows.
         {"add a transient one",
@@ -289,6 +295,8 @@ const std::vector<Deed>& deeds() {
              h.kernel->addReactor(&kernel);
              h.kernel->addModelReactor(h.model, &model);
              h.kernel->removeModelReactor(h.model, &model);
+             AddQorModelReactor(h.model, &model), RemoveQorModelReactor(h.model, &model);
+             GsAddModelReactor(h.model, &model), GsRemoveModelReactor(h.model, &model);
              h.kernel->removeReactor(&kernel);
          }},
         {"turn the camera",
@@ -401,10 +409,16 @@ const std::vector<Deed>& deeds() {
          [](Host&) {
              struct Object : ZxGsGraphicsObject {
                  int32_t forwardInteger(int32_t) override { throw std::runtime_error("host"); }
+                 int32_t forwardDouble(double) override { throw std::runtime_error("host"); }
+                 int32_t setSwitch(uint8_t) override { throw std::runtime_error("host"); }
+                 int32_t call(int32_t) override { throw std::runtime_error("host"); }
+                 int32_t call2() override { throw std::runtime_error("host"); }
                  void refresh(int32_t) override { throw std::runtime_error("host"); }
              } object;
              QorInternalServices& services = *GetQorInternalServicesInstance();
-             EXPECT_EQ(services.forwardInteger(&object, 1), 0);
+             const Scoped bridge(Spanlet::global()->graphics, &object);
+             EXPECT_EQ(services.bridgeSwitch(nullptr, 1) + services.bridgeCall(1) + services.bridgeCall2(), 0);
+             EXPECT_EQ(services.forwardInteger(&object, 1) + services.forwardDouble(&object, 1), 0);
              services.setViewKind(&object, 5);
              services.bridgeQuery(&object);
          }},
@@ -524,6 +538,138 @@ const std::vector<Deed>& deeds() {
                                          h.random() % 2 ? h.view : nullptr, 0, 0);
          }},
         {"unhighlight", [](Host& h) { h.highlights->unhighlightAll(h.random() % 2 ? h.view : nullptr); }},
+        {"the rest of a view's questions",
+         [](Host& h) {
+             ZxGsView& view = *h.view;
+             EXPECT_EQ(view.graphicsKernel(), h.kernel.get());
+             EXPECT_TRUE(view.clientViewInfo());
+             (void)(view.position() - view.target()).dotProduct(view.upVector());
+             view.isPerspective(), view.fieldWidth(), view.fieldHeight();
+             view.isFrontClipOn(), view.frontClipDistance(), view.isBackClipOn(), view.backClipDistance();
+             (void)view.viewingMatrix(), (void)view.projectionMatrix();
+             view.isValid(), view.isVisible(), view.isMarked(), view.isInteractiveRenderRunning();
+             (void)view.visualStyleId(), (void)view.background();
+             own(h.view).isStretchToViewport(), own(h.view).isStartingInteractiveRender();
+             uint8_t color[3];
+             GsTorvGetLightParameters(h.view, 0, 0, color);
+             GetQorInternalServicesInstance()->fastEndInteractivity(h.view);
+         }},
+        {"the rest of a device's questions",
+         [](Host& h) {
+             QorInternalServices& services = *GetQorInternalServicesInstance();
+             EXPECT_EQ(h.device->graphicsKernel(), h.kernel.get());
+             h.device->getBackgroundColor(), h.device->hostData(), h.device->isValid();
+             h.device->capabilityWidth(), h.device->capabilityHeight(), h.device->isInteractiveRenderActive();
+             own(h.device).defaultView(), own(h.device).isUpdateSuspended();
+             services.setHighlightSettingB(h.device, services.highlightSettingB(h.device));
+             services.setHighlightSettingC(h.device, services.highlightSettingC(h.device));
+             services.setHighlightSettingD(h.device, services.highlightSettingD(h.device));
+             services.createVirtualDevice(nullptr)->ReleaseRef(); // it is the host's
+         }},
+        {"the rest of a model's questions",
+         [](Host& h) {
+             ZxGsModel& model = *h.model;
+             EXPECT_EQ(model.graphicsKernel(), h.kernel.get());
+             EXPECT_EQ(model.renderType(), ZxGsModel::kMain);
+             (void)model.visualStyleId(), (void)model.backgroundId(), (void)model.transform();
+             model.highlightFlag(), model.viewSwitch(), model.regenSwitch(), model.regenScale();
+             model.isSectionEnabled(), model.shadowPlaneLocation(), own(h.model).refreshScale();
+             ZxArray<ZxGePoint3d> line;
+             line.append({0, 0, 0});
+             line.append({9, 9, 0});
+             model.setSectionWithLimits(line, {0, 0, 1}, 1, 2);
+         }},
+        {"services of a draw",
+         [](Host& h) { // there is none at most callbacks
+             QorInternalServices& services = *GetQorInternalServicesInstance();
+             ZxGiCommonDraw* const draw = h.drawing;
+             ZxGiSubEntityTraits* const traits = draw ? &draw->subEntityTraits() : nullptr;
+             ZxGiGeometry* const geometry = draw ? draw->rawGeometry() : nullptr;
+             auto* const world = dynamic_cast<ZxGiWorldDraw*>(draw);
+             auto* const viewport = dynamic_cast<ZxGiViewportDraw*>(draw);
+             ZxArray<ZxGsDrawableLink> path;
+             services.worldDrawPath(draw, path), h.kernel->worldDrawPath(world, path);
+             services.viewportDrawPath(draw, path), h.kernel->viewportDrawPath(viewport, path);
+             h.kernel->castToQorWorldDraw(world), h.kernel->castToQorViewportDraw(viewport);
+             GsRenderViewWorld(draw), GsRenderViewViewport(draw), GsRenderMaterialsEnabled(draw);
+             services.worldDrawContext(draw), services.viewportDrawContext(draw), services.texturesEnabled(draw);
+             GsRenderTexturesEnabled(draw), services.setWriteDepthBuffer(h.view, true);
+             double range[2];
+             services.deviation(draw, 0, {}, range);
+             services.setDefaultLightsOn(draw, services.setDefaultLightsOn(draw, true));
+             const float place[3] = {1, 1, 1};
+             GsMaterial* const material = services.createImageMaterial(L"none.png", nullptr, true, place, 0);
+             services.beginMaterialOverride(draw, material), services.endMaterialOverride(draw);
+             GsRenderDrawMaterialBegin(draw, material), GsRenderDrawMaterialEnd(draw);
+             services.deleteMaterial(material);
+             if (services.supportsMarkerOverride(traits))
+                 services.pushMarkerOverride(traits, true, 7), services.popMarkerOverride(traits);
+             services.clearMarkerOverride(traits);
+             services.setVisualStyleColor(traits, 3, 1, 1, 0, 0), services.setVisualStyleInt(traits, 3, 1, 1);
+             services.setVisualStyleDouble(traits, 3, 1, 1), services.copyVisualStyle(traits, ZxGiVisualStyle(2));
+             const ZxGePoint3d line[] = {{10, 20, 0}, {40, 20, 0}};
+             services.drawPolylinePoints(geometry, 2, line);
+             const uint32_t pixels[4] = {};
+             const ZxGiImageBGRA32 image{2, 2, pixels};
+             h.kernel->worldImage(world, image, {}, {2, 0, 0}, {0, 2, 0}, 0, 0);
+             h.kernel->viewportImage(viewport, image, {}, {2, 0, 0}, {0, 2, 0}, 0, 0);
+             const uint64_t arguments[8] = {};
+             services.drawImage(draw, nullptr), services.extendedGeometryCall(geometry, arguments);
+         },
+         true},
+        {"texts",
+         [](Host&) {
+             QorInternalServices& services = *GetQorInternalServicesInstance();
+             ZxGePoint3d box[4];
+             services.textExtents(L"Ab", L"DejaVu Sans", 1, {{5, 1, 0, 1, 0}}, 1, 0, 2, box, nullptr, nullptr);
+             double width;
+             services.characterWidth({L"DejaVu Sans"}, L'A', 5, 0, 1, width);
+         }},
+        {"settings of the services",
+         [](Host& h) {
+             QorInternalServices& services = *GetQorInternalServicesInstance();
+             EXPECT_EQ(h.kernel->GetQorInternalServicesInstance(), &services);
+             GsTextureCallback textures;
+             if (services.servicesValue(textures))
+                 services.setServicesValue(nullptr), services.setServicesValue(textures);
+             services.setServicesFlag(services.servicesFlag()), services.setServicesValue2(services.servicesValue2());
+             const GsFrameCallback other = [](ZxGsView*, uint8_t) {};
+             GsAddFrameCallback(other), GsRemoveFrameCallback(other);
+             uint32_t version;
+             services.versionInfo(&version, &version);
+             const GsDebugCommandInfo* commands;
+             services.diagnosticCommandTable(commands);
+             DBRMTerm();
+         }},
+        {"switches of the bridge",
+         [](Host& h) {
+             Spanlet::Config& config = *h.kernel->bridgeConfiguration();
+             const double fade = config.fadeFactor;
+             config.fadeFactor = 0.5;
+             config.transparencyDisplay = config.occlusion = false;
+             config.currentLineWeight = 50;
+             h.device->update(nullptr, false);
+             config.fadeFactor = fade;
+             config.transparencyDisplay = true;
+             config.currentLineWeight = 25;
+         }},
+        {"drawables by services",
+         [](Host& h) {
+             QorInternalServices& services = *GetQorInternalServicesInstance();
+             EXPECT_EQ(services.hasNode(h.actor), services.nodeOf(h.actor) != nullptr);
+             services.notifyDrawableErased(h.actor, h.space);
+             h.model->notifyAdded(h.actor, h.space);
+         }},
+        {"close the window",
+         [](Host& h) {
+             if (!h.window)
+                 return;
+             auto next = std::make_unique<windows::Window>(Host::kSize, Host::kSize);
+             h.window.swap(next);
+             next = nullptr;
+             h.device->update(nullptr, false);
+             endDevice(h);
+         }},
         {"remove reactors", [](Host& h) { h.kernel->setModelForKey(&h.db, nullptr, 0); }},
         {"runMainThreadRequests", [](Host&) { GetQorInternalServicesInstance()->runMainThreadRequests(5); }},
     };

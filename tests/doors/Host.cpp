@@ -1,5 +1,6 @@
 #include "doors/Host.h"
 
+#include "common/Scoped.h"
 #include "host/OwnerDrawContext.h"
 #include "host/OwnerDrawSelector.h"
 #include "host/Spanlet.h"
@@ -20,6 +21,7 @@
 #include "host/ZxWmfPainter.h"
 #include "imaging/Image.h"
 #include "older/KV_Renderer.h"
+#include "older/KV_Rendition.h"
 #include "raytracer/LumexToolkit.h"
 #include "support/ScriptedEntity.h"
 #include "windows/DeviceContext.h"
@@ -51,6 +53,7 @@ struct TextStyle : ZxGiTextStyle {
 /// A square of six pixels of the window.
 struct Drawn : OwnerDraw {
     explicit Drawn(bool asImage) : asImage(asImage) {}
+    bool isFaceOrTextKind() const override { return true; }
 
     static void fill(KV_Shared_Image& image, int x0, int y0, uint32_t argb) {
         if (image && image->width() >= x0 + 6 && image->height() >= y0 + 6)
@@ -59,6 +62,9 @@ struct Drawn : OwnerDraw {
     }
     void draw(OwnerDrawContext& context) override {
         host->reach("owner draws");
+        context.forcePlainDepthTarget();
+        (void)context.rendition(), (void)context.fontEngine(), (void)context.deviceViewport();
+        context.viewInvalidationStamp(), context.isViewInteractive();
         if (const KV_Renderer renderer = context.renderer())
             fill(const_cast<KV_Shared_Image&>(renderer->output), 2, 2, 0xFF00C0C0);
     }
@@ -153,6 +159,27 @@ Host::Host(bool threaded, size_t windows, bool offscreen) : kernel(threaded) {
 }
 
 Host::~Host() {
+    kernel.end();
+    GetQorInternalServicesInstance()->setServicesValue(nullptr);
+    GetQorInternalServicesInstance()->setHostCallbacks(nullptr);
+    GetQorInternalServicesInstance()->removeFrameCallback(&onFrame);
+    transient = nullptr;
+    zxdbSetHostApplicationServices(nullptr);
+    space->close();
+    host = nullptr;
+}
+
+void Host::kernelToBeDestroyed(ZxGsGraphicsKernel*) {
+    try {
+        reach("kernelToBeDestroyed");
+    } catch (const std::runtime_error&) {
+        clearUp();
+        throw;
+    }
+    clearUp();
+}
+
+void Host::clearUp() {
     deed = nullptr;
     place = "";
     ZxGiDrawableEvent::instance()->removeReactor(&m_drawables);
@@ -167,14 +194,6 @@ Host::~Host() {
     kernel->deleteModel(highlights);
     if (model)
         kernel->deleteModel(model);
-    kernel->removeReactor(this);
-    GetQorInternalServicesInstance()->setServicesValue(nullptr);
-    GetQorInternalServicesInstance()->setHostCallbacks(nullptr);
-    GetQorInternalServicesInstance()->removeFrameCallback(&onFrame);
-    transient = nullptr;
-    zxdbSetHostApplicationServices(nullptr);
-    space->close();
-    host = nullptr;
 }
 
 void Host::makeDrawing() {
@@ -217,6 +236,7 @@ void Host::makeDrawing() {
         return uint32_t(kEntity);
     };
     actor->onWorldDraw = [this](ZxGiWorldDraw& draw) {
+        const Scoped inside(drawing, &draw);
         ZxGiWorldGeometry& geometry = draw.geometry();
         square(draw, 0x00FF00, 5, 30);
         reach("worldDraw");
@@ -238,6 +258,7 @@ void Host::makeDrawing() {
         return false;
     };
     actor->onViewportDraw = [this](ZxGiViewportDraw& draw) {
+        const Scoped inside(drawing, &draw);
         reach("viewportDraw");
         const ZxGePoint3d corners[] = {{25, 30, 0}, {33, 30, 0}, {33, 38, 0}};
         draw.geometry().polygon(3, corners);
@@ -248,6 +269,7 @@ void Host::makeDrawing() {
     auto part = std::make_unique<Entity>();
     nested = part.get();
     nested->onWorldDraw = [this](ZxGiWorldDraw& draw) {
+        const Scoped inside(drawing, &draw);
         reach("in a block");
         square(draw, 0xFF00FF, 40, 30);
         return true;
@@ -367,7 +389,7 @@ void Host::pick() {
     request.mode = 1;
     request.hit = [](void*, ZxQorSelectionData* data, GsSelectionHit*) {
         host->reach("hit");
-        (void)data->drawablePath().length();
+        (void)data->drawablePath().length(), data->hitKind(), data->setState(1);
         return false;
     };
     request.cancel = [] {
@@ -512,9 +534,9 @@ int Host::Painted::width() const {
     return 6;
 }
 
-void Host::Drawables::modified(const ZxGiDrawable*, ZxDbObjectId) {
+void Host::Drawables::tell(const char* name) {
     try {
-        host->reach("drawable event");
+        host->reach(name);
     } catch (const std::runtime_error&) { // the host's own events are its own affair
     }
 }

@@ -113,6 +113,7 @@ public:
     Entity* actor = nullptr;
     Entity* nested = nullptr;
     std::unique_ptr<Entity> transient;
+    ZxGiCommonDraw* drawing = nullptr; ///< null while no entity draws
 
     std::atomic<const char*> place = "";
     std::function<void()> deed;
@@ -128,7 +129,12 @@ private:
     } m_painted;
     const std::thread::id m_thread = std::this_thread::get_id();
     struct Drawables : ZxGiDrawableReactor {
-        void modified(const ZxGiDrawable*, ZxDbObjectId) override;
+        void modified(const ZxGiDrawable*, ZxDbObjectId) override { tell("drawable event"); }
+        void added(const ZxGiDrawable*, ZxDbObjectId, ZxDbDatabase*) override { tell("drawable added"); }
+        void erased(const ZxGiDrawable*, ZxDbObjectId) override { tell("drawable erased"); }
+        void destroyed(const ZxGiDrawable*) override { tell("drawable destroyed"); }
+        void replaced(const ZxGiDrawable*, const ZxGiDrawable*) override { tell("drawable replaced"); }
+        static void tell(const char* name);
     } m_drawables;
     struct Monitor : ZxGsRenderProgressMonitor {
         bool progress(int32_t, float, int32_t, int32_t, float, int32_t) override;
@@ -147,6 +153,7 @@ private:
 
     void makeDrawing();
     void completeScreen();
+    void clearUp();
     static void look(ZxGsView& view);
     bool tell(const char* name) {
         reach(name);
@@ -159,6 +166,7 @@ private:
     void viewWasUpdated(ZxGsView*, bool) override { reach("viewWasUpdated"); }
     void interactivityChanging(ZxGsView*, bool) override { reach("interactivityChanging"); }
     void interactivityChanged(ZxGsView*, bool) override { reach("interactivityChanged"); }
+    void kernelToBeDestroyed(ZxGsGraphicsKernel*) override;
     bool added(ZxGsModel*, ZxGiDrawable*, ZxDbObjectId) override { return tell("added"); }
     bool erased(ZxGsModel*, ZxGiDrawable*, ZxDbObjectId) override { return tell("erased"); }
     bool modified(ZxGsModel*, ZxGiDrawable*, ZxDbObjectId) override { return tell("modified"); }

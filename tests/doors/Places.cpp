@@ -1,6 +1,7 @@
 #include "doors/Table.h"
 
 #include "host/QorInternalServices.h"
+#include "host/ZxGiDrawableEvent.h"
 #include "host/ZxGiVisualStyle.h"
 #include "host/ZxGsGraphicsObject.h"
 #include "imaging/Image.h"
@@ -117,6 +118,25 @@ const std::vector<Place>& places() {
          }},
         {"modified", redraw},
         {"drawable event", redraw},
+        {"wantsDirtyPrimary",
+         [](Host& h) {
+             constexpr uint32_t kDrawsTwice = 0x40;
+             h.actor->logicalFlags = kDrawsTwice;
+             h.redraw();
+             h.model->invalidate(ZxGsModel::kHintTolerance);
+             h.update();
+             h.complete();
+             h.actor->logicalFlags = 0;
+             h.actor->changed();
+         }},
+        {"drawable added", [](Host& h) { h.addSquare(4); }},
+        {"drawable erased", [](Host& h) { h.db.erase(h.actor->objectId()); }},
+        {"drawable destroyed", [](Host&) { Host::Entity passing; }},
+        {"drawable replaced",
+         [](Host&) {
+             Host::Entity former, next;
+             ZxGiDrawableEvent::instance()->replaced(&former, &next);
+         }},
         {"document", redraw},
         {"document state", redraw},
         {"lock", redraw},

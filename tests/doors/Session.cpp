@@ -13,7 +13,7 @@ bool agrees(Host& h, const Place& place, const Deed& deed) {
     h.place = "";
     h.deed = nullptr;
     h.complete();
-    if (deed.name == std::string("throw") || place.isElsewhere) { // what an entity drew until then is what it shows
+    if (deed.isDrawn || place.isElsewhere) {
         h.actor->changed();
         h.nested->changed();
     }
@@ -36,5 +36,7 @@ std::string playSession(bool threaded, unsigned seed, size_t steps) {
         if (!agrees(h, place, deed))
             return "step " + std::to_string(i) + ": " + deed.name + " from within " + place.name;
     }
+    h.place = "kernelToBeDestroyed";
+    h.deed = [&h, &last = deeds()[h.random() % deeds().size()]] { last.act(h); };
     return {};
 }

@@ -15,6 +15,7 @@ const std::vector<Place>& places();
 struct Deed {
     const char* name;
     std::function<void(Host&)> act;
+    bool isDrawn = false; ///< entities that do it while they draw look otherwise for it
 };
 const std::vector<Deed>& deeds();
 

@@ -9,6 +9,7 @@
 #include "host/ZxDbRasterImage.h"
 #include "host/ZxGiFaceData.h"
 #include "host/ZxGiVisualStyleTraits.h"
+#include "render/device/ASimpleTexture.h"
 
 #include <cmath>
 #include <filesystem>
@@ -216,6 +217,18 @@ TEST_P(Materials, SolidsShowWhatShellsShow) {
     for (uint32_t word : frames[1])
         hues.insert(hue(word));
     EXPECT_GE(hues.size(), 4u);
+}
+
+TEST_P(Materials, FormerPicturesGo) {
+    Material* const textured = material([&](auto& m) { m.setDiffuse(own(0xFFFFFF), mapOf(flag)); });
+    add({}, of(textured), face(0, 0, 80, 80));
+    std::vector<int> textures;
+    for (int i = 0; i < 9; ++i) {
+        textured->changed();
+        draw();
+        textures.push_back(VYR::Devices::NetObjectCountImpl<VYR::Devices::ASimpleTexture>::mNetObjectCount);
+    }
+    EXPECT_LE(textures.back(), textures[3]);
 }
 
 TEST_P(Materials, AreCutFromBlocksOfWoodAndMarble) {

@@ -15,10 +15,14 @@ public:
         m_kernel.reset(AcquireGraphicsKernel());
     }
     ~GsKernelFixture() {
-        m_kernel.reset();
+        end();
         Spanlet::global()->setThreaded(false);
     }
     GsKernelFixture(const GsKernelFixture&) = delete;
+    void end() {
+        delete m_kernel.get(); // those who hear of its end still ask it
+        (void)m_kernel.release();
+    }
     ZxQorIntGraphicsKernel* operator->() const { return m_kernel.get(); }
     ZxQorIntGraphicsKernel* get() const { return m_kernel.get(); }
 

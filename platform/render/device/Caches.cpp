@@ -128,19 +128,21 @@ AutoPtr<ATarget> TargetCache::Make(int width, int height, EFormat format, int sa
 static bool IsFree(const AutoPtr<ATarget>& target) { return target->RefCount() == 1; }
 
 /// With a window that was closed goes what it was drawn with.
-static void DropClosed(std::map<HWND, AutoPtr<ASwapChain>>& windows, std::vector<AutoPtr<ATarget>>& targets,
-                       HWND except) {
+void TargetCache::DropClosed(HWND except) {
     const auto isClosed = [&](const auto& entry) {
         return entry.first != except && entry.second && entry.second->RefCount() == 1;
     };
-    if (std::erase_if(windows, isClosed) > 0)
-        std::erase_if(targets, IsFree);
+    if (std::erase_if(mWindows, isClosed) == 0)
+        return;
+    if (GLDevice* gl = mDevice->GL())
+        gl->DropUnused();
+    std::erase_if(mTargets, IsFree);
 }
 
 AutoPtr<ASwapChain> TargetCache::AcquirePresentableTarget(HWND window, int width, int height, EFormat format,
                                                           int samples, bool, bool, bool) {
     std::lock_guard lock(mMutex);
-    DropClosed(mWindows, mTargets, window);
+    DropClosed(window);
     AutoPtr<ASwapChain>& chain = mWindows[window];
     if (chain && window && chain->Width() == width && chain->Height() == height && chain->Format() == format &&
         chain->MultisampleType() == samples && !mFailure.Fails())
@@ -152,7 +154,7 @@ AutoPtr<ASwapChain> TargetCache::AcquirePresentableTarget(HWND window, int width
 AutoPtr<ATarget> TargetCache::AcquireTarget(int width, int height, EFormat format, int samples, int, int, bool,
                                             std::uint32_t, bool, bool, bool, bool) {
     std::lock_guard lock(mMutex);
-    DropClosed(mWindows, mTargets, nullptr);
+    DropClosed(nullptr);
     if (!mFailure.Fails()) {
         for (const AutoPtr<ATarget>& target : mTargets) {
             if (!target->mFree || target->RefCount() != 1 || target->Width() != width || target->Height() != height ||
@@ -402,6 +404,10 @@ EffectInstance* EffectInstanceCache::Find(const UString* key) {
 void EffectInstanceCache::Add(const UString* key, EffectInstance* instance) {
     std::lock_guard lock(mMutex);
     mInstances[key] = instance;
+}
+void EffectInstanceCache::Remove(const UString* key) {
+    std::lock_guard lock(mMutex);
+    mInstances.erase(key);
 }
 void EffectInstanceCache::Clear() {
     std::lock_guard lock(mMutex);

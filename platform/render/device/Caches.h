@@ -65,6 +65,7 @@ public:
 private:
     template <class T>
     AutoPtr<T> Ready(T* target);
+    void DropClosed(HWND except);
 
     AVirtualDevice* mDevice;
     Threads::Mutex mMutex;
@@ -167,6 +168,8 @@ class EffectInstanceCache {
 public:
     EffectInstance* Find(const UString* key);
     void Add(const UString* key, EffectInstance* instance);
+    // Whoever remembers it as a plain pointer must not ask for it any more.
+    void Remove(const UString* key);
     void Clear();
     // For a second look and an addition in one go.
     Threads::Mutex& Mutex() { return mMutex; }

@@ -410,6 +410,12 @@ void GLDevice::Leave() {
     threadContext.serial = 0;
 }
 
+void GLDevice::DropUnused() {
+    if (Enter())
+        for (GLShadowMaps& maps : mState->shadowMaps)
+            maps.DropUnused();
+}
+
 void GLDevice::Collect() {
     std::vector<std::pair<GLLink::Kind, GLuint>> names;
     std::vector<GLLink::Space> spaces;

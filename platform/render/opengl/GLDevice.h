@@ -79,6 +79,8 @@ public:
     // Makes the context current on this thread, with all that was drawn before; false when another thread holds it.
     bool Enter();
     void Leave();
+    // After a window was closed: lets go of what only its pictures needed.
+    void DropUnused();
 
     // Targets, clearing, copies. Null targets are allowed.
     void Bind(ATarget* colour, ATarget* depth);

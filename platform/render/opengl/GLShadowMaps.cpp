@@ -105,11 +105,26 @@ bool GLShadowMaps::TakeAlone(GLDevice& device, TextureInstance* map) {
     if (mAlone.map.Get() == map)
         return true;
     mAlone = {map, {0, 1, 0, source.Width()}};
-    glDeleteTextures(1, &mAloneTexture);
-    glGenTextures(1, &mAloneTexture);
+    const GLuint former = mAloneTexture;
+    glGenTextures(1, &mAloneTexture); // another name: the former one may still be bound
+    glDeleteTextures(1, &former);
     glTextureView(mAloneTexture, GL_TEXTURE_2D_ARRAY, texture->mName, FindFormat(source.Format()).storage, 0, 1, 0, 1);
     GLDevice::ReadsSmoothly(mAloneTexture);
     return true;
+}
+
+void GLShadowMaps::DropUnused() {
+    const auto isUnused = [](const Entry& entry) { return entry.map && entry.map->RefCount() == 1; };
+    if (isUnused(mAlone)) {
+        mAlone = {};
+        glDeleteTextures(1, &mAloneTexture);
+        mAloneTexture = 0;
+    }
+    if (!mEntries.empty() && std::ranges::all_of(mEntries, isUnused)) {
+        mEntries.clear();
+        glDeleteTextures(1, &mTexture);
+        mTexture = 0;
+    }
 }
 
 void GLShadowMaps::Take(GLDevice& device, const std::vector<TextureInstance*>& maps) {

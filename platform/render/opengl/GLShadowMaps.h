@@ -29,6 +29,8 @@ public:
 
     /// Copies what is new. Maps that nobody else holds any more make room.
     void Take(GLDevice& device, const std::vector<TextureInstance*>& maps);
+    /// Lets go of them when it holds nothing else.
+    void DropUnused();
     /// Null when there was no memory for it.
     const Place* Find(const TextureInstance* map) const;
     /// 0 before the first map.

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <memory>
 #include <span>
+#include <string_view>
 #include <tuple>
 #include <unordered_map>
 #include <utility>
@@ -47,6 +48,10 @@ struct PlacedMesh {
     AutoPtr<SimpleMesh> Mesh;
     Matrix4<double> Place;
     bool operator==(const PlacedMesh& other) const { return Mesh.Get() == other.Mesh.Get() && Place == other.Place; }
+    std::size_t Hash() const {
+        const std::string_view place(reinterpret_cast<const char*>(&Place), sizeof Place);
+        return std::hash<const SimpleMesh*>()(Mesh.Get()) ^ std::hash<std::string_view>()(place);
+    }
 };
 
 /// The faces of one node, and the lines where they cut those of later parts.
@@ -112,10 +117,15 @@ public:
     void Add(ARenderNode* node, const std::vector<PlacedMesh>& meshes, const std::vector<double4>& planes,
              const SBox3& box) {
         ++mSeen;
-        const auto [first, last] = mParts.equal_range(node);
+        const std::size_t hash = meshes.front().Hash();
+        const auto [first, last] = mParts.equal_range(hash);
         for (auto known = first; known != last; ++known)
             if (Part& part = *known->second; part.Search != mSearch && part.Meshes == meshes && part.Planes == planes) {
                 part.Search = mSearch;
+                if (part.Node.Get() != node) { // another look makes other nodes of the same faces
+                    part.Node = node;
+                    part.HasOtherLines = true;
+                }
                 return;
             }
         auto part = std::make_unique<Part>();
@@ -125,7 +135,7 @@ public:
         part->Box = Widened(box);
         part->Search = mSearch;
         mNew.push_back(part.get());
-        mParts.emplace(node, std::move(part));
+        mParts.emplace(hash, std::move(part));
     }
     /// Cuts what is new with what lies near it, and puts the lines of all into the list.
     void Finish(AVirtualDevice* device, IWorld& edges) {
@@ -189,7 +199,7 @@ private:
         part.Edge->RenderGeometry(mesh.Get(), origin);
     }
 
-    std::unordered_multimap<const ARenderNode*, std::unique_ptr<Part>> mParts;
+    std::unordered_multimap<std::size_t, std::unique_ptr<Part>> mParts; ///< by their first faces
     std::vector<Part*> mOrder, mNew, mRead;
     std::uint64_t mSearch = 0;
     std::size_t mSeen = 0;

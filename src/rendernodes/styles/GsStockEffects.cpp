@@ -3,6 +3,7 @@
 #include "common/GsGlobals.h"
 #include "common/GsNames.h"
 #include "common/GsRecentAnswers.h"
+#include "common/GsSlot.h"
 #include "drawthread/GsDrawThread.h"
 #include "fills/GsGradientFillData.h"
 #include "host/Spanlet.h"
@@ -50,14 +51,44 @@ GsEffect newInstance(AVirtualDevice& device, const UString* effectName) {
     return effect ? effect->CreateInstance() : nullptr;
 }
 
+/// Held until a new instance is complete: nobody may see it before.
+std::mutex instancesMutex;
+
+/// A picture of materials, and the shared instances that show it. Once nobody else holds the picture, nobody can ask
+/// for those any more.
+struct ShownPicture {
+    KV_Shared_Image picture;
+    std::vector<const UString*> instances;
+};
+constinit GsSlot<std::vector<ShownPicture>> shownPictures{GsSlotLife::Kernel};
+
+void dropUnusedPictures(EffectInstanceCache& instances) {
+    std::erase_if(shownPictures.ensure(), [&](const ShownPicture& shown) {
+        if (shown.picture->refCount > 1)
+            return false;
+        for (const UString* key : shown.instances)
+            instances.Remove(key);
+        return true;
+    });
+}
+
 EffectInstance* findOrCreateInstance(AVirtualDevice& device, const UString* effectName, const UString* key,
+                                     std::span<const KV_Shared_Image> pictures,
                                      void (*configure)(EffectInstance&, void*), void* argument) {
-    // Held until a new instance is complete: nobody may see it before.
-    static std::mutex mutex;
-    const std::lock_guard lock(mutex);
+    const std::lock_guard lock(instancesMutex);
     EffectInstanceCache& instances = *device.Caches()->EffectInstances();
     if (EffectInstance* known = instances.Find(key))
         return known;
+    std::vector<ShownPicture>& allShown = shownPictures.ensure();
+    for (const KV_Shared_Image& picture : pictures) {
+        if (!picture)
+            continue;
+        dropUnusedPictures(instances);
+        auto shown = std::ranges::find(allShown, picture, &ShownPicture::picture);
+        if (shown == allShown.end())
+            shown = allShown.insert(shown, {picture, {}});
+        shown->instances.push_back(key);
+    }
     const GsEffect made = newInstance(device, effectName);
     if (!made)
         return nullptr;
@@ -70,7 +101,8 @@ EffectInstance* findOrCreateInstance(AVirtualDevice& device, const UString* effe
 /// The instance for a record; a new one is configured first. The last few records of each kind of effect are remembered
 /// with their instances, so that neighbours that look alike cost a comparison.
 template <typename Instance, size_t Count, typename Configure>
-GsEffect sharedInstance(const UString* effectName, const std::array<uint32_t, Count>& record, Configure configure) {
+GsEffect sharedInstance(const UString* effectName, const std::array<uint32_t, Count>& record, Configure configure,
+                        std::span<const KV_Shared_Image> pictures = {}) {
     AVirtualDevice* device = GsGlobals::get().virtualDevice;
     if (!device)
         return nullptr;
@@ -82,7 +114,7 @@ GsEffect sharedInstance(const UString* effectName, const std::array<uint32_t, Co
     thread_local GsRecentAnswers<Key, EffectInstance*> recent;
     return recent.get({device->Caches()->Serial(), record}, [&](const Key&) {
         return findOrCreateInstance(
-            *device, effectName, internRecordKey(effectName, record),
+            *device, effectName, internRecordKey(effectName, record), pictures,
             [](EffectInstance& made, void* argument) {
                 if (auto* instance = dynamic_cast<Instance*>(&made))
                     (*static_cast<Configure*>(argument))(*instance);
@@ -131,6 +163,7 @@ struct Picture {
                 uint64_t(uTiling) << 32 | vTiling};
     }
     bool isBlended() const { return isSolid() || texture->image->blend; }
+    KV_Shared_Image image() const { return texture ? texture->image : KV_Shared_Image(); }
     AutoPtr<TextureInstance> instance() const {
         if (!texture || isSolid())
             return nullptr;
@@ -191,6 +224,9 @@ struct Surface {
         return Picture(context, context.surfaceTexture(),
                        material ? material->record()->channels[GsMaterial::kDiffuseMap].blend : 1);
     }
+    std::array<KV_Shared_Image, 4> pictures() const {
+        return {base.image(), specular.image(), opacity.image(), relief.image()};
+    }
     auto key() const {
         return std::array{base.key(), specular.key(), opacity.key(), relief.key(),
                           std::array{uint64_t(hasNormals),
@@ -237,7 +273,7 @@ GsEffect acquireTexturedSolidEffect(GsAttributeContext& context, uint32_t vertex
     const Picture picture = Surface::basePicture(context);
     const bool drawOrderZ = context.usesDrawOrderZ();
     const auto record = recordOf(uint32_t(drawOrderZ) << 16 | vertexColors << 8, picture.key());
-    return sharedInstance<SolidEffectInstance>(kSolid, record, [&](SolidEffectInstance& effect) {
+    const auto configure = [&](SolidEffectInstance& effect) {
         effect.UseDrawOrderZ(drawOrderZ);
         setSolidSource(effect, vertexColors);
         if (const AutoPtr<TextureInstance> texture = picture.instance()) {
@@ -246,7 +282,8 @@ GsEffect acquireTexturedSolidEffect(GsAttributeContext& context, uint32_t vertex
             effect.TextureBlendMode(picture.isBlended());
         }
         effect.Pattern(picture.pattern());
-    });
+    };
+    return sharedInstance<SolidEffectInstance>(kSolid, record, configure, std::array{picture.image()});
 }
 
 GsEffect acquireLineEffect(GsNodeBuilderContext&, GsAttributeContext& context, uint32_t lineOptions,
@@ -297,7 +334,7 @@ GsEffect acquireLitEffect(const UString* effectName, GsAttributeContext& context
     const bool drawOrderZ = context.usesDrawOrderZ();
     const uint32_t code = uint32_t(effectName == kAdvancedMaterial) << 24 | uint32_t(drawOrderZ) << 16 | vertexColors;
     const auto record = recordOf(code, light.ambient, light.specular, light.emissive, light.shininess, surface.key());
-    return sharedInstance<BasicMaterialEffectInstance>(effectName, record, [&](BasicMaterialEffectInstance& effect) {
+    const auto configure = [&](BasicMaterialEffectInstance& effect) {
         effect.DiffuseColorSource(vertexColors != kNoVertexColors ? 2 : 1);
         effect.VertexColorAlphaFlag(vertexColors == kVertexColorsAndAlpha);
         effect.SpecularColor(toFloat3(light.specular));
@@ -320,7 +357,8 @@ GsEffect acquireLitEffect(const UString* effectName, GsAttributeContext& context
         effect.SelfIllumination(surface.glow);
         effect.SolidPatterns(
             {surface.base.pattern(), surface.specular.pattern(), surface.opacity.pattern(), surface.relief.pattern()});
-    });
+    };
+    return sharedInstance<BasicMaterialEffectInstance>(effectName, record, configure, surface.pictures());
 }
 
 } // namespace
@@ -416,6 +454,12 @@ GsEffect acquireHighlightEffect(GsAttributeContext& context, bool hostColor, boo
 }
 
 // Materials and textures
+
+void dropUnusedMaterialPictures() {
+    const std::lock_guard lock(instancesMutex);
+    if (AVirtualDevice* device = GsGlobals::get().virtualDevice)
+        dropUnusedPictures(*device->Caches()->EffectInstances());
+}
 
 AutoPtr<TextureInstance> createTextureInstanceFromImage(const KV_Shared_Image& image) {
     AVirtualDevice* device = GsGlobals::get().virtualDevice;

@@ -52,6 +52,8 @@ GsEffect acquireGradientEffect(const GsGradient& gradient, float factor, bool dr
 /// The plain colour of highlights: blue, or the one that stands out from the background.
 GsEffect acquireHighlightEffect(GsAttributeContext& context, bool hostColor, bool isFlat);
 
+/// Those of materials that have gone, with the effects that show them.
+void dropUnusedMaterialPictures();
 /// Null for an image without pixels.
 VYR::Objects::AutoPtr<VYR::Devices::TextureInstance> createTextureInstanceFromImage(const KV_Shared_Image& image);
 /// Placement and tiling of the material's texture.
