@@ -64,7 +64,7 @@ private:
         if (arc.radius() > 0) {
             if (m_endsWithArc && m_run.last().isEqualTo(corners[0]))
                 m_run.setLogicalLength(before - 1);
-            sampleLastingArc(m_draw, arc, m_run);
+            sampleLastingArc(m_draw, arc, m_run, true);
         } else {
             for (int i = 0; i < 3; ++i)
                 appendPoint(corners[i]);
