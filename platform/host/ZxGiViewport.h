@@ -14,7 +14,8 @@ class ZxGiViewport : public ZxRxObject {
     /// False leaves the point alone.
     virtual bool doPerspective(ZxGePoint3d&) const = 0;
     virtual bool doInversePerspective(ZxGePoint3d&) const = 0;
-    /// Pixels for one unit: x across, y up.
+    /// Pixels for one unit: x across, y up. What depends on them is drawn anew after each zoom when setAttributes
+    /// answers kRegenEveryDraw, too; else it keeps the size that it had at first.
     virtual void pixelsPerUnitAt(const ZxGePoint3d&, ZxGePoint2d& out) const = 0;
     virtual void getCameraLocation(ZxGePoint3d&) const = 0;
     virtual void getCameraTarget(ZxGePoint3d&) const = 0;

@@ -3,8 +3,10 @@
 #include "fills/GsGradientFillData.h"
 #include "fills/buildFillMeshes.h"
 #include "host/ZxGiHatchPattern.h"
+#include "render/device/VertexMemory.h"
 #include "render/meshes/SimpleMesh.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -32,8 +34,10 @@ GsHatchTesseData::GsHatchTesseData(const ZxGiHatchPattern& pattern, GsPtr<GsFill
 GsHatchTesseData::~GsHatchTesseData() = default;
 
 void GsHatchTesseData::buildLines(VYR::Devices::AVirtualDevice* device) {
+    constexpr size_t kMost = 1'000'000;
     std::vector<HatchDash> dashes;
-    if (tessellateHatch(m_patternLines, *m_loops, dashes) == Quor::ErrorStatus::eLimitReached) {
+    if (tessellateHatch(m_patternLines, *m_loops, std::min(kMost, VYR::Devices::VertexRoom() / 2), dashes) ==
+        Quor::ErrorStatus::eLimitReached) {
         m_lineMesh = getSolidMesh(device);
         return;
     }

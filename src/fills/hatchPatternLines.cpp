@@ -45,9 +45,10 @@ Boundary boundaryOf(const GsFillEdgeLoops& loops) {
 /// Counts the dashes of all families of a pattern. Any thread.
 class HatchLinesChecker {
 public:
+    explicit HatchLinesChecker(size_t most) : most(most) {}
     /// False when there are too many of them.
-    bool add(size_t dashes) { return (m_count += dashes) <= size_t(kMostHatchDashes); }
-    bool isFull() const { return m_count > size_t(kMostHatchDashes); }
+    bool add(size_t dashes) { return (m_count += dashes) <= most; }
+    const size_t most;
 
 private:
     std::atomic<size_t> m_count{0};
@@ -85,13 +86,25 @@ public:
         int first = 0, last = 0;
         if (!hatch.getIndexRange(first, last))
             return ErrorStatus::eOk;
-        if (double(last) - first >= kMostHatchDashes)
+        if (double(last) - first >= double(m_checker.most))
             return ErrorStatus::eLimitReached;
-        for (int index = first - 1; index < last;) {
-            if (m_checker.isFull())
-                return ErrorStatus::eLimitReached;
+        const auto addLine = [&](int index) {
+            --index;
             hatch.getNextLine(index, m_points, m_codes, m_curves);
-            if (!cutLine(m_base + ZxGeVector2d(index * m_step.x, index * m_step.y), out))
+            return cutLine(m_base + ZxGeVector2d(index * m_step.x, index * m_step.y), out);
+        };
+        // A few lines tell whether there are far too many dashes.
+        constexpr int kSamples = 16;
+        const int step = (last - first) / kSamples;
+        m_most = 4 * double(m_checker.most) / std::max(step, 1);
+        for (int index = first + step / 2; step > kSamples && index <= last; index += step)
+            if (!addLine(index))
+                return ErrorStatus::eLimitReached;
+        out.clear();
+        m_most = double(m_checker.most);
+        for (int index = first; index <= last; ++index) {
+            const size_t before = out.size();
+            if (!addLine(index) || !m_checker.add(out.size() - before))
                 return ErrorStatus::eLimitReached;
         }
         return ErrorStatus::eOk;
@@ -162,12 +175,11 @@ private:
         };
         if (m_dashes.isEmpty()) {
             out.push_back({at(from), at(to)});
-            return m_checker.add(1);
+            return double(out.size()) <= m_most;
         }
-        if ((to - from) / m_period * m_dashes.length() > 2.0 * kMostHatchDashes)
+        if ((to - from) / m_period * m_dashes.length() > 2 * m_most)
             return false;
         // All dashes of a line are measured from its origin, so that they don't depend on where the piece begins.
-        const size_t before = out.size();
         for (double period = std::floor(from / m_period); period * m_period < to; ++period) {
             double begin = period * m_period;
             for (double dash : m_dashes) {
@@ -179,7 +191,7 @@ private:
             if (period + 1 == period)
                 break;
         }
-        return m_checker.add(out.size() - before);
+        return double(out.size()) <= m_most;
     }
 
     const Boundary& m_boundary;
@@ -187,7 +199,7 @@ private:
     const ZxArray<double>& m_dashes;
     ZxGePoint2d m_base;
     ZxGeVector2d m_step, m_direction;
-    double m_spacing = 0, m_period = 0;
+    double m_spacing = 0, m_period = 0, m_most = 0;
     std::vector<uint8_t> m_inside; ///< of the fill and of each cut-out: the sides of the line on which it lies now
 
     // Of the present line.
@@ -203,7 +215,7 @@ bool isParallel() {
 
 } // namespace
 
-ErrorStatus tessellateHatch(std::span<const ZxHatchPatLine> pattern, const GsFillEdgeLoops& loops,
+ErrorStatus tessellateHatch(std::span<const ZxHatchPatLine> pattern, const GsFillEdgeLoops& loops, size_t most,
                             std::vector<HatchDash>& dashes) {
     dashes.clear();
     const Boundary boundary = boundaryOf(loops);
@@ -214,7 +226,7 @@ ErrorStatus tessellateHatch(std::span<const ZxHatchPatLine> pattern, const GsFil
         ErrorStatus status = ErrorStatus::eOk;
     };
     std::vector<Result> results(pattern.size());
-    HatchLinesChecker checker;
+    HatchLinesChecker checker(most);
     const auto run = [&](size_t i) {
         results[i].status = Family(pattern[i], boundary, checker).run(results[i].dashes);
     };

@@ -13,11 +13,8 @@ struct HatchDash {
     ZxGePoint2d from, to;
 };
 
-/// More are not drawn one by one.
-constexpr int kMostHatchDashes = 1'000'000;
-
 /// The dashes of a pattern inside the loops, without their cut-outs, family by family whatever the number of threads.
-/// A family that can't be drawn answers eInvalidInput and too many dashes eLimitReached; the list is then empty. Any
-/// thread.
-Quor::ErrorStatus tessellateHatch(std::span<const ZxHatchPatLine> pattern, const GsFillEdgeLoops& loops,
+/// A family that can't be drawn answers eInvalidInput and more dashes than wanted eLimitReached; the list is then
+/// empty. Any thread.
+Quor::ErrorStatus tessellateHatch(std::span<const ZxHatchPatLine> pattern, const GsFillEdgeLoops& loops, size_t most,
                                   std::vector<HatchDash>& dashes);

@@ -11,7 +11,7 @@
 #include "render/fragments/ScriptInterpreter.h"
 #include "render/geometry/XPlaneSet.h"
 #include "render/objects/SceneFlags.h"
-#include "render/scene/IWorld.h"
+#include "render/scene/IObjectManager.h"
 #include "render/scene/ViewHelper.h"
 #include "worlds/GsLightInstanceAttach.h"
 
@@ -172,8 +172,9 @@ bool GsDrawLighting::hasShadowMaps() const {
         m_shadowed, [](const Shadowed& shadowed) { return shadowed.light->LightProperties().ShadowMap() != nullptr; });
 }
 
-void GsDrawLighting::updateShadowMaps(VYR::Graphics::ScriptInterpreter& interpreter, IWorld* world,
+void GsDrawLighting::updateShadowMaps(VYR::Graphics::ScriptInterpreter& interpreter, IObjectManager& scene,
                                       const ARenderCamera& camera, uint32_t shadowMode, bool worldChanged) {
+    IWorld* const world = scene.World();
     // The scheme is made on this thread: nobody changes it meanwhile.
     const std::vector<LightInstance*> casting = shadowCastingLights(shadowMode);
     dropShadowMaps(casting);
@@ -185,13 +186,15 @@ void GsDrawLighting::updateShadowMaps(VYR::Graphics::ScriptInterpreter& interpre
     AVirtualDevice& device = *context.VirtualDevice();
     // The ground receives what falls on it beside the scene.
     const uint32_t unseen = shadowMode == GsDrawSceneStyle::kGroundShadow ? NoShadowCast : NoShadowReceived;
-    ShadowSource source{world, stamp(), layerFilterStamp(), device.Caches()->Serial(), {}, shadowMode};
+    ShadowSource source{world, layerFilterStamp(), device.Caches()->Serial(), {}, shadowMode};
     if (const APlaneSetBase* cut = context.ClippingPlanes()) {
         double4 planes[8];
         source.planes.assign(planes, planes + cut->ActivePlanes(planes));
     }
-    const bool isOutdated = worldChanged || source != m_shadowSource;
-    if (isOutdated) {
+    const std::vector<SBox3> changes = worldChanged ? scene.TakeChanges() : std::vector<SBox3>();
+    const bool isOutdated = source != m_shadowSource ||
+                            (worldChanged && (changes.empty() || !std::ranges::all_of(changes, &SBox3::IsBounded)));
+    if (isOutdated || worldChanged) {
         constexpr uint32_t kWithPlace = 0x10000000;
         m_shadowSource = source;
         m_shadowScene = VYR::Utilities::ViewHelper::GetWorldBox(0.0, unseen | kWithPlace, world);
@@ -205,7 +208,8 @@ void GsDrawLighting::updateShadowMaps(VYR::Graphics::ScriptInterpreter& interpre
         auto known = std::ranges::find(m_shadowed, light, [](const Shadowed& other) { return other.light.Get(); });
         if (known == m_shadowed.end())
             known = m_shadowed.insert(known, {AutoPtr<LightInstance>(light), {}});
-        else if (!isOutdated && known->box == box)
+        const bool stands = !isOutdated && known->box == box;
+        if (stands && !worldChanged)
             continue;
         known->box = box;
         if (!frustum) {
@@ -214,7 +218,8 @@ void GsDrawLighting::updateShadowMaps(VYR::Graphics::ScriptInterpreter& interpre
             eye->ProjectionMatrix(camera.ProjectionMatrix());
             frustum.emplace(*eye);
         }
-        updateShadowMap(device, interpreter, {world, box, context.ClippingPlanes(), &*frustum}, *light);
+        updateShadowMap(device, interpreter,
+                        {world, box, context.ClippingPlanes(), &*frustum, stands ? &changes : nullptr}, *light);
     }
 }
 

@@ -39,8 +39,9 @@ public:
     VYR::Devices::GraphicScheme* graphicSchemeForPane(uint32_t paneKind) const;
     /// Whether a light has a shadow map.
     bool hasShadowMaps() const;
-    /// Before the scene is drawn. Maps are drawn anew only when lights, scene or what is seen of it have changed.
-    void updateShadowMaps(VYR::Graphics::ScriptInterpreter& interpreter, VYR::Objects::IWorld* world,
+    /// Before the scene is drawn. Maps are drawn anew only when their light, the scene or what is seen of it has
+    /// changed, and where.
+    void updateShadowMaps(VYR::Graphics::ScriptInterpreter& interpreter, VYR::Graphics::IObjectManager& scene,
                           const VYR::Devices::ARenderCamera& camera, uint32_t shadowMode, bool worldChanged);
 
 private:
@@ -74,7 +75,7 @@ private:
     /// What all maps were drawn from.
     struct ShadowSource {
         const VYR::Objects::IWorld* world = nullptr;
-        uint64_t lights = 0, layers = 0, deviceContent = 0;
+        uint64_t layers = 0, deviceContent = 0;
         std::vector<VYR::Objects::double4> planes;
         uint32_t shadowMode = 0;
         bool operator==(const ShadowSource&) const = default;

@@ -180,7 +180,7 @@ void GsDrawSelector::setDrawnWorld(IWorld* world) {
         m_stage->Layers([ordered](const ARenderNode& node) { return ordered->SegmentOf(&node); });
     else
         m_stage->Layers(nullptr);
-    std::vector<std::shared_ptr<const FlatAreas>> areas;
+    std::vector<std::shared_ptr<FlatAreas>> areas;
     if (world)
         AppendAreas(*world, areas);
     m_stage->Areas(std::move(areas));

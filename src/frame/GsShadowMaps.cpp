@@ -14,6 +14,7 @@
 #include "render/device/TextureInstance.h"
 #include "render/fragments/AFragment.h"
 #include "render/fragments/ScriptInterpreter.h"
+#include "render/lines/LineBuffer.h"
 #include "render/scene/ARenderNode.h"
 #include "render/scene/IWorld.h"
 #include "render/scene/TraversalState.h"
@@ -229,6 +230,24 @@ void makeSteady(double& from, double& to, double first, double last) {
     }
 }
 
+/// The pixels of a map of that size on which things in the boxes throw their shadow, and some more to each side; empty
+/// for none.
+SBox2 computeShadowedPart(const std::vector<SBox3>& boxes, const Matrix4<double>& toMap, int size, double reach) {
+    double2 low(size, size), high(0, 0);
+    for (const SBox3& box : boxes)
+        for (int corner = 0; corner < 8; ++corner) {
+            const double4 at = toMap.Transform(double4(box[corner], 1));
+            if (!(at.w > 0))
+                return {0, 0, float(size), float(size)};
+            const double2 pixel((1 + at.x / at.w) / 2 * size, (1 - at.y / at.w) / 2 * size);
+            for (int axis = 0; axis < 2; ++axis) {
+                low[axis] = std::clamp(std::floor(pixel[axis] - reach), 0.0, low[axis]);
+                high[axis] = std::clamp(std::ceil(pixel[axis] + reach), high[axis], double(size));
+            }
+        }
+    return low.x < high.x && low.y < high.y ? SBox2{float(low.x), float(low.y), float(high.x), float(high.y)} : SBox2();
+}
+
 double3 placeOf(const BasicLightProperties& light) {
     return light.Locale() ? light.Locale()->TransformPoint(light.Position()) : light.Position();
 }
@@ -342,6 +361,16 @@ bool buildShadowMapDrawContext(AVirtualDevice& device, ARefCounted* map, const G
     std::array<bool, 6> faces;
     const float reach = computeOmniShadowRange(properties, scene.box, faces);
     const float2 range{reach / 1000, reach * std::numbers::sqrt3_v<float>};
+    const auto isInReach = [&](const SBox3& box) {
+        const double3 place = placeOf(properties);
+        for (int axis = 0; axis < 3; ++axis)
+            if (box.mMin[axis] > place[axis] + double(reach) || box.mMax[axis] < place[axis] - double(reach))
+                return false;
+        return true;
+    };
+    if (scene.changes && properties.ShadowMap() && properties.ShadowMap()->TheTexture() == target &&
+        properties.ShadowRange() == range && std::ranges::none_of(*scene.changes, isInReach))
+        return true;
     ADeviceCaps& caps = *device.Caps();
     const bool upright = caps.CubeFacesUpright(), isSoft = kind != GsShadowKind::Sharp;
     const int size = target->Width();
@@ -478,18 +507,34 @@ bool updateShadowMapParameters(AVirtualDevice& device, ATarget& map, VYR::Graphi
     if (!computeLightViewProjection(camera, properties, scene, mode))
         return false;
     const bool isSoft = kind != GsShadowKind::Sharp;
+    const Matrix4<double> toMap = camera.ViewMatrix() * camera.ProjectionMatrix();
+    const float2 range(camera.Near(), camera.Far());
+    const AutoPtr<TextureInstance> drawn = properties.ShadowMap();
+    const bool isPart = scene.changes && drawn && drawn->TheTexture() == &map &&
+                        properties.ShadowTransform() == toMap &&
+                        properties.ShadowViewTransform() == camera.ViewMatrix() && properties.ShadowRange() == range;
+    SBox2 part;
+    if (isPart) {
+        const double reach = 1 + LineStroke::Widest() / 2 + (isSoft ? softness : 0);
+        part = computeShadowedPart(*scene.changes, toMap, map.Width(), reach);
+        if (part == SBox2())
+            return true;
+    }
     const AutoPtr<AFragment> fragment =
         GsFragmentsLibrary::createFragment(isSoft ? GsName::VE_SoftShadows_Map : GsName::VE_SharpShadowMap);
     if (!fragment)
         return false;
     light.Shadower(makeShadowMapShadower(kind, properties.Kind()).Get());
     light.ShadowStamp(device.FrameNumber());
-    properties.ShadowTransform(camera.ViewMatrix() * camera.ProjectionMatrix());
+    properties.ShadowTransform(toMap);
     properties.ShadowViewTransform(camera.ViewMatrix());
-    properties.ShadowRange({camera.Near(), camera.Far()});
+    properties.ShadowRange(range);
 
     setFragmentParameterWorld(*fragment, GsName::world, scene.world);
     setFragmentParameterTarget(*fragment, GsName::shadowMapTarget, &map);
+    static const UString* const partName = Intern(L"part");
+    if (InParameter* input = fragment->Input(partName))
+        input->AsBox2(part);
     setFragmentParameterString(*fragment, GsName::drawAgents, agentChain(GsAgentChain::kShadowMap, false));
     setFragmentParameterCamera(*fragment, isSoft ? GsName::lightCamera : GsName::lightCameras, &camera);
     if (isSoft) {
@@ -507,6 +552,11 @@ bool updateShadowMapParameters(AVirtualDevice& device, ATarget& map, VYR::Graphi
         context.AddVoidAttachment(VYR::Graphics::ViewFrustum::PictureKey(), scene.eye);
         interpreter.RenderFragment(fragment.Get());
         context.RemoveAttachment(VYR::Graphics::ViewFrustum::PictureKey());
+    }
+    if (isPart) {
+        drawn->Redrawn(part);
+        BasicLightProperties::Touch();
+        return true;
     }
     properties.ShadowMap(AutoPtr<TextureInstance>(new TextureInstance(&map, device.DefaultSamplerState())).Get());
     return true;

@@ -20,6 +20,8 @@ struct GsShadowScene {
     VYR::Objects::SBox3 box;                       ///< what the map holds: see computeShadowBox
     VYR::Objects::APlaneSetBase* planes = nullptr; ///< cut the scene
     const VYR::Graphics::ViewFrustum* eye = nullptr;
+    /// Where it has changed since the maps were drawn; null: anywhere.
+    const std::vector<VYR::Objects::SBox3>* changes = nullptr;
 };
 
 /// The corners around the part of the world that the camera sees, without what has one of the flags.

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstdint>
+#include <deque>
 #include <utility>
 #include <vector>
 
@@ -30,7 +31,7 @@ public:
         std::vector<Polygon> polygons;
         bool isCovered = false; ///< in part, by faces of its own colour: it needn't be cut at those
     };
-    Seen seenOf(Polygon polygon, uint32_t colour, uint32_t order = 0) const;
+    Seen seenOf(const Polygon& polygon, uint32_t colour, uint32_t order = 0) const;
     bool hides(const Place& place, uint32_t order = 0) const;
 
 private:
@@ -39,6 +40,7 @@ private:
         double x, y, z, w;
         double operator()(const Place& p) const { return x * p.x + y * p.y + z * p.z + w; }
     };
+    static std::vector<Side> sidesOf(const Polygon& polygon);
     using Sides = std::array<Side, 4>; ///< what is above 0 for all of them is hidden
     struct Face {
         Sides sides;
@@ -47,21 +49,37 @@ private:
         uint32_t colour, order;
         Sides sidesFor(uint32_t drawn) const;
     };
+    Seen seenOfHalves(const Polygon& polygon, uint32_t colour, uint32_t order) const;
     /// Whether anything was hidden.
     static bool cutAway(const Sides& sides, std::vector<Polygon>& polygons);
     struct Cells {
         int left, top, right, bottom; ///< all included; none when right is less than left
     };
+    using Depths = std::pair<double, double>; ///< from the nearest to the farthest
+    /// A face in a cell, with what tells mostly that it doesn't matter.
+    struct Entry {
+        float nearest, left, top, right, bottom;
+        uint32_t face;
+    };
+    struct Cell {
+        std::vector<Entry> faces;           ///< the nearest first
+        double hiddenFrom = 1e300;          ///< something covers the whole cell; faces behind it aren't here
+        uint32_t cover = 0, coverCount = 1; ///< that face, or two that stand for many
+        uint32_t colour = kUnpainted;       ///< of all its faces, if they have the same
+    };
     Cells cellsOf(double left, double top, double right, double bottom) const;
-    /// Calls f(face) once for each that may hide a part of that.
-    template <typename F>
-    void forEachBefore(const Place* places, size_t count, F f) const;
+    std::array<Place, 4> cornersOf(int column, int row) const;
+    void coverByMany(Cell& cell, const std::array<Place, 4>& corners);
+    /// Calls f(face) once for each that may hide a part of that, until it answers false. The other function answers how
+    /// deep what is asked about lies in a cell; what isn't there is deeper at its nearest than at its farthest.
+    template <typename In, typename F>
+    void forEachBefore(const Place* places, size_t count, In depthsIn, F f) const;
 
     const double m_width, m_height;
-    std::vector<Face> m_faces;
+    std::deque<Face> m_faces; ///< there may be millions: they aren't moved
     double m_nearest = 1e300, m_farthest = -1e300;
     int m_across = 0;
-    std::vector<std::vector<uint32_t>> m_cells;
+    std::vector<Cell> m_cells;
     mutable std::vector<uint32_t> m_asked; ///< the last question that each face was looked at for
     mutable uint32_t m_question = 0;
 };

@@ -15,6 +15,7 @@
 #include "model/regeneration/GsRegenPacket.h"
 #include "model/regeneration/GsRegenTypesContainer.h"
 #include "model/regeneration/GsViewportDrawContainer.h"
+#include "render/traversal/Pipeline.h"
 #include "scene/GsChangeRecord.h"
 #include "scene/GsNodeInstance.h"
 #include "scene/GsRenderPass.h"
@@ -30,8 +31,9 @@ namespace {
 
 bool isContainerOf(const GsDrawable* drawable, uint32_t type) { return drawable && drawable->drawableType() == type; }
 
-/// Nodes inside each other; an insert and its block are two. What lies deeper isn't drawn: the stack has an end.
-constexpr size_t kDeepest = 2000;
+/// Nodes inside each other; an insert and its block are two. What lies deeper isn't drawn: the stack has an end, and
+/// picks go no deeper, where a node may have a group and a cell.
+constexpr size_t kDeepest = VYR::Graphics::Pipeline::kDeepest / 2;
 /// Packets that come back show the next level only, so that each costs a round. What lies deeper than drawings usually
 /// nest is drawn at once.
 constexpr size_t kDeepestByPacket = 32;

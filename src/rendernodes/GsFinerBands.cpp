@@ -1,13 +1,10 @@
 #include "rendernodes/GsFinerBands.h"
 
 #include "drawables/primitives/KvPointSets.h"
-#include "render/device/ADrawContext.h"
 #include "render/device/BufferBuilders.h"
 #include "render/effects/IRenderEffect.h"
 #include "render/lines/WideLines.h"
 #include "render/meshes/SimpleMesh.h"
-#include "render/scene/TraversalState.h"
-#include "render/scene/ViewFrustum.h"
 
 #include <algorithm>
 #include <array>
@@ -50,51 +47,28 @@ std::vector<std::array<uint32_t, 2>> trianglesOfBands(const KV_Segment_Set& poin
 } // namespace
 
 GsFinerBands::GsFinerBands(std::shared_ptr<const GsBandArcs> arcs, KV_Segment_Set points, const double3& origin)
-    : m_arcs(std::move(arcs)), m_points(std::move(points)), m_origin(origin) {
-    for (const GsBandArcs::Piece& piece : m_arcs->pieces) {
-        if (piece.arc < 0)
-            continue;
-        const GsBandArcs::Arc& arc = m_arcs->arcs[size_t(piece.arc)];
-        const double widest = 1 + std::max(std::abs(arc.startShare), std::abs(arc.endShare));
-        const double radius = Length(toVector(arc.start) - toVector(arc.centre)) * widest;
-        m_sag = std::max(m_sag, radius * (1 - std::cos(arc.sweep * (piece.to - piece.from) / 2)));
-    }
-}
+    : m_arcs(std::move(arcs)), m_points(std::move(points)), m_origin(origin) {}
 
 void GsFinerBands::attach(SimpleMesh& mesh, std::shared_ptr<const GsBandArcs> arcs, const KV_Segment_Set& points,
                           const double3& origin) {
-    const VYR::Objects::AutoPtr<GsFinerBands> finer = new GsFinerBands(std::move(arcs), points, origin);
-    if (const float* box = mesh.ModelBox(); box && !finer->m_arcs->arcs.empty()) {
-        // Arcs bulge out of their chords, but never out of their plane, which tells what lies on them.
-        const GsBandArcs::Arc& arc = finer->m_arcs->arcs.front();
-        const double3 centre = toVector(arc.centre);
-        const double3 normal = Normalize(Cross(toVector(arc.start) - centre, toVector(arc.quarter) - centre));
-        float wider[6];
-        for (int i = 0; i < 6; ++i) {
-            const double bulge = finer->m_sag * std::sqrt(std::max(0.0, 1 - normal[i % 3] * normal[i % 3]));
-            wider[i] = box[i] + float(i < 3 ? -bulge : bulge);
-        }
-        mesh.ModelBox(wider);
+    double sag = 0;
+    for (const GsBandArcs::Piece& piece : arcs->pieces) {
+        if (piece.arc < 0)
+            continue;
+        const GsBandArcs::Arc& arc = arcs->arcs[size_t(piece.arc)];
+        const double widest = 1 + std::max(std::abs(arc.startShare), std::abs(arc.endShare));
+        const double radius = Length(toVector(arc.start) - toVector(arc.centre)) * widest;
+        sag = std::max(sag, radius * (1 - std::cos(arc.sweep * (piece.to - piece.from) / 2)));
     }
-    GsFinerMeshes::attach(mesh, *finer);
-}
-
-int GsFinerBands::partsFor(double pixels) const {
-    constexpr double shown = 0.25;   // pixels
-    constexpr size_t most = 1 << 18; // bands: a circle is round up to a million times nearer
-    int parts = 1;
-    for (double sag = m_sag * pixels; sag > shown && size_t(parts) * 4 * m_arcs->pieces.size() <= most; sag /= 16)
-        parts *= 4;
-    return parts;
-}
-
-VYR::Objects::AutoPtr<SimpleMesh> GsFinerBands::meshOf(SimpleMesh& coarse, int parts) {
-    if (parts == 1)
-        return &coarse;
-    VYR::Objects::AutoPtr<SimpleMesh>& mesh = m_made[parts];
-    if (!mesh)
-        mesh = make(coarse, parts);
-    return mesh ? mesh : VYR::Objects::AutoPtr<SimpleMesh>(&coarse);
+    double3 normal;
+    if (!arcs->arcs.empty()) {
+        const GsBandArcs::Arc& arc = arcs->arcs.front();
+        const double3 centre = toVector(arc.centre);
+        normal = Normalize(Cross(toVector(arc.start) - centre, toVector(arc.quarter) - centre));
+    }
+    const size_t chords = arcs->pieces.size();
+    const VYR::Objects::AutoPtr<GsFinerBands> finer = new GsFinerBands(std::move(arcs), points, origin);
+    GsFinerChords::attach(mesh, *finer, chords, sag, normal);
 }
 
 VYR::Objects::AutoPtr<SimpleMesh> GsFinerBands::make(const SimpleMesh& coarse, int parts) const {
@@ -178,15 +152,4 @@ VYR::Objects::AutoPtr<SimpleMesh> GsFinerBands::make(const SimpleMesh& coarse, i
         new SimpleMesh(coarse.TypeWord(), madeVertices.Get(), madeIndices.Get(), coarse.ModelBox());
     mesh->PiecesOf(std::move(originals));
     return mesh;
-}
-
-VYR::Objects::AutoPtr<SimpleMesh> GsFinerBands::meshFor(SimpleMesh& mesh, SimpleMesh*, const ADrawContext& context,
-                                                        const TraversalState& state) {
-    constexpr double most = 1e9;
-    const float* own = mesh.ModelBox();
-    const double size = own ? std::max({own[3] - own[0], own[4] - own[1], own[5] - own[2]}) : 0;
-    const SBox3 box = state.PlacedBox();
-    if (!(size > 0) || state.OnScreen() || !box.IsBounded())
-        return &mesh;
-    return meshOf(mesh, partsFor(std::min(ViewFrustum(context).PixelSize(box), most) / size));
 }

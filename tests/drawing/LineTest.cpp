@@ -4,7 +4,10 @@
 #include "host/ZxDbPolyline.h"
 #include "host/ZxDbViewport.h"
 #include "host/ZxGiClipBoundary.h"
+#include "host/ZxGiPolyline.h"
 #include "host/ZxGiTextStyle.h"
+#include "host/ZxGiWorldDraw.h"
+#include "host/ZxGiWorldGeometry.h"
 #include "host/ZxQorIntModel.h"
 
 #include <numbers>
@@ -192,9 +195,10 @@ TEST_P(Lines, endlessLinesWithTheDashesOfTheHostShowInEveryInsert) {
 }
 
 TEST_P(Lines, roundPolylinesStayRoundFromNear) {
-    for (const double width : {0.0, 0.02}) {
-        ZxDbPolyline* ring =
-            add({{{10, 50}, 1, width, width}, {{90, 50}, 1, width, width}}, db.continuousLinetype(), false);
+    const ZxDbObjectId unbroken = db.addLinetype(L"LONG", {1000, -1})->objectId();
+    for (const auto& [width, runsOn] : {std::pair(0.0, false), {0.02, false}, {0.0, true}}) {
+        ZxDbPolyline* ring = add({{{10, 50}, 1, width, width}, {{90, 50}, 1, width, width}},
+                                 runsOn ? unbroken : db.continuousLinetype(), runsOn);
         ring->setClosed(true);
         ring->changed();
         lookAt({0, 0, 0});
@@ -254,6 +258,30 @@ TEST_P(Lines, largeArcsWithWidthsOrRunningDashesStayRoundWhereOneLooksFromNear) 
             EXPECT_TRUE(isDrawn(50, 50)) << angle;
         }
         db.erase(ring->objectId());
+    }
+}
+
+TEST_P(Lines, arcsWithinPolylinesStayWhereTheyAreWhenOneLooksFromNear) {
+    constexpr double kRadius = 3000, kNear = 10;
+    const auto place = [](double angle) {
+        return ZxGePoint3d(50 - kRadius + kRadius * std::cos(angle), 50 + kRadius * std::sin(angle), 0);
+    };
+    db.addEntity([&](ZxGiWorldDraw& draw) {
+        const ZxGePoint3d points[] = {place(-0.5), place(0), place(0.5)};
+        const uint8_t arcs[] = {0, 1, 0};
+        ZxGiPolyline line(3, points);
+        line.setPerVertexArcFlags(arcs);
+        draw.geometry().polyline(line);
+        return true;
+    });
+    const auto look = [&](double angle, double size) {
+        view->setView(place(angle) + ZxGeVector3d(0, 0, 100), place(angle), {0, 1, 0}, size, size, ZxGsView::kParallel);
+        draw();
+    };
+    look(0, 800);
+    for (double angle = -0.05; angle < 0.05; angle += 0.0037) {
+        look(angle, kNear);
+        EXPECT_TRUE(isDrawn(50, 50)) << angle;
     }
 }
 

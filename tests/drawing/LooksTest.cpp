@@ -236,6 +236,19 @@ TEST_P(Looks, objectsShowHiddenAndCommonEdgesAsTheirOwnStyleSays) {
     }
 }
 
+TEST_P(Looks, smallRoundThingsHaveOutlinesBehindFaces) {
+    ZxGiVisualStyle style(8);
+    style.setTrait(Style::kEdges, Style::kFacetEdges);
+    style.setTrait(Style::kCreaseAngle, 20.0);
+    style.setTrait(Style::kEdgeDisplay, Style::kHiddenEdges | Style::kSilhouettes);
+    style.setTrait(Style::kHiddenEdgeColor, ZxCmColor(0, 0, 255));
+    view->setVisualStyle(style);
+    add({}, trueColor(kRed), face(10, 10, 90, 90, 50));
+    add({}, trueColor(kRed), [](auto&, auto& geometry) { geometry.sphere({50, 50, 0}, 5); });
+    draw();
+    EXPECT_GT(count(kBlue), 15);
+}
+
 TEST_P(Looks, edgesTakeTheWeightOfLines) {
     ZxGiVisualStyle style(8);
     style.setTrait(Style::kEdges, Style::kFacetEdges);

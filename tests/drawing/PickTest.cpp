@@ -179,6 +179,23 @@ TEST_P(Pick, pathsLeadIntoBlocksAndLimitPicks) {
     EXPECT_THAT(found, IsEmpty());
 }
 
+TEST_P(Pick, whatLiesDeepInBlocksIsFound) {
+    constexpr int kDeep = 150;
+    ZxDbObjectId around; // model space
+    for (int level = 0; level < kDeep; ++level) {
+        ZxDbBlockTableRecord* block = db.addBlock(L"Level");
+        auto insert = std::make_unique<Entity>();
+        insert->world = {script::draw(block)};
+        db.addEntity(std::move(insert), ZxDbObjectId(), around);
+        around = block->objectId();
+    }
+    auto line = std::make_unique<Entity>();
+    line->world = {script::line({10, 20, 0}, {50, 20, 0})};
+    db.addEntity(std::move(line), ZxDbObjectId(), around);
+    draw();
+    EXPECT_FALSE(PickFixture::rectangle(kCrossing, 28, 18, 32, 22, true).empty());
+}
+
 TEST_P(Pick, windowsNeedNotHoldWhatIsHiddenInABlock) {
     ZxDbBlockTableRecord* block = db.addBlock(L"Part");
     ZxDbLayerTableRecord* notes = db.addLayer(L"Notes");

@@ -338,6 +338,20 @@ TEST_P(Scene, whatLiesOutsideTheContrastRegionIsFilled) {
     EXPECT_EQ(count(kRed, 0, 0, 99, 99), 0);
 }
 
+TEST_P(Scene, sketchedEdgesOfSmallThingsStayNearThem) {
+    ZxGiVisualStyle style(8);
+    style.setTrait(Style::kEdges, Style::kFacetEdges);
+    style.setTrait(Style::kEdgeModifiers, Style::kOwnEdgeColor | Style::kOverhangs);
+    style.setTrait(Style::kEdgeColor, ZxCmColor(0, 0, 255));
+    style.setTrait(Style::kEdgeOverhang, 30);
+    view->setVisualStyle(style);
+    add({}, trueColor(kRed), face(48, 48, 54, 54));
+    draw();
+    const int drawn = count(kBlue, 0, 0, 99, 99);
+    EXPECT_GT(drawn, 10);
+    EXPECT_EQ(drawn, count(kBlue, 44, 44, 58, 58));
+}
+
 TEST_P(Scene, edgesCanBeSketched) {
     ZxGiVisualStyle style(8);
     style.setTrait(Style::kEdges, Style::kFacetEdges);

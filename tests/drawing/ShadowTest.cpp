@@ -184,6 +184,28 @@ TEST_P(Shadows, FollowLightsCastersAndSettings) {
     expectDark(false, false, "not registered");
 }
 
+TEST_P(Shadows, OfEditedThingsAreThoseOfANewMap) {
+    for (const int32_t type : {0, 1, 2}) {
+        Light* sun = light<ZxGiDistantLightTraits>(kDistantLight, [=](auto& light) {
+            light.setLightDirection({0.7, 0.4, -1});
+            light.setShadowParameters(shadows(type, 3));
+        });
+        draw();
+        Entity* roof = add({}, trueColor(0x60C060), face(5, 40, 25, 60, 20));
+        draw();
+        Entity* post = add({}, trueColor(0x6060C0), box({80, 10, 0}, {84, 14, 15}));
+        db.erase(roof->objectId());
+        draw();
+        const std::vector<uint32_t> edited = frame();
+        sun->changed();
+        draw();
+        keep(("edited-" + std::to_string(type)).c_str(), edited);
+        EXPECT_EQ(different(edited, frame(), 0), 0) << type;
+        db.erase(post->objectId());
+        db.erase(sun->objectId());
+    }
+}
+
 TEST_P(Shadows, AreTheSameFarAwayAndBesideStrayThings) {
     light<ZxGiDistantLightTraits>(kDistantLight, [](auto& light) {
         light.setLightDirection({0.7, 0.4, -1});

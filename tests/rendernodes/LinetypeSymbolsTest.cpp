@@ -49,18 +49,23 @@ TEST(LinetypeSymbols, filesOfTheHostStandInForLinetypesWithoutDashes) {
     const auto root = std::filesystem::temp_directory_path() / ("host" + std::to_string(getpid()));
     std::filesystem::create_directories(root / "Support" / "Styles");
     std::ofstream(root / "Support" / "Styles" / "Ticks") << "linestyle 10\nM 0,0 L 8,0 M 4,-6 L 4,6 ";
+    std::ofstream(root / "Support" / "Styles" / "Damaged") << "linestyle 10\nM 0,0 A 1e-300,1e-300 0 0 0 5,0 ";
     ZxDbHostApplicationServices services, *former = zxdbHostApplicationServices();
     services.setRootFolder((root / "").wstring());
     zxdbSetHostApplicationServices(&services);
     {
         ShownDrawing drawing;
         services.setWorkingDatabase(&drawing.db);
-        const ZxDbObjectId ticks = drawing.db.addLinetype(L"Ticks", {})->objectId();
-        drawing.add(ShownDrawing::color(0xFF0000), [=](ZxGiSubEntityTraits& traits, auto& geometry) {
-            traits.setLineType(ticks);
-            const ZxGePoint3d ends[] = {{0, 32.5, 0}, {64, 32.5, 0}};
-            geometry.polylineWithNormal(2, ends, nullptr, -1);
-        });
+        const auto addLine = [&](const wchar_t* linetype, uint32_t color, double y) {
+            const ZxDbObjectId id = drawing.db.addLinetype(linetype, {})->objectId();
+            drawing.add(ShownDrawing::color(color), [=](ZxGiSubEntityTraits& traits, auto& geometry) {
+                traits.setLineType(id);
+                const ZxGePoint3d ends[] = {{0, y, 0}, {64, y, 0}};
+                geometry.polylineWithNormal(2, ends, nullptr, -1);
+            });
+        };
+        addLine(L"Ticks", 0xFF0000, 32.5);
+        addLine(L"Damaged", 0x00FF00, 10.5);
         drawing.update();
         int lit = 0;
         for (int x = 0; x < ShownDrawing::kSize; ++x)
@@ -94,11 +99,17 @@ TEST(LinetypeSymbols, shapesBecomePaths) {
         {"no radius", {10, 0, 0}, nullptr},
         {"pop without push", {6}, nullptr},
         {"fifth push", {5, 5, 5, 5, 5}, nullptr},
+        {"others without end", {7, 100}, nullptr},
     };
     for (const auto& entry : cases) {
         shapes.names[entry.name] = shapes.shapes.size();
         shapes.shapes.push_back(entry.bytes);
         shapes.numbers[uint16_t(shapes.shapes.size())] = shapes.shapes.size() - 1;
+    }
+    for (uint8_t number = 100; number <= 150; ++number) { // each draws the next one twice
+        shapes.numbers[number] = shapes.shapes.size();
+        const auto next = uint8_t(number + 1);
+        shapes.shapes.push_back(number < 150 ? std::vector<uint8_t>{7, next, 7, next} : std::vector<uint8_t>{0x10});
     }
     for (const auto& entry : cases) {
         CLinVisitor visitor(1);

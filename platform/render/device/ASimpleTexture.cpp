@@ -7,6 +7,8 @@
 
 #include "windows/Window.h"
 
+#include <algorithm>
+
 namespace VYR::Devices {
 
 ASimpleTexture::ASimpleTexture(int kind, int width, int height, EFormat format)
@@ -83,6 +85,12 @@ void TextureInstance::Sampler(ASamplerState* sampler) {
     mSampler = sampler;
     mChanged = true;
 }
+void TextureInstance::Redrawn(const SBox2& part) {
+    SBox2& all = mRedrawn ? *mRedrawn : mRedrawn.emplace();
+    all = {std::min(all.minX, part.minX), std::min(all.minY, part.minY), std::max(all.maxX, part.maxX),
+           std::max(all.maxY, part.maxY)};
+}
+
 void TextureInstance::Matrix(const ADevMatrix& matrix) {
     mMatrix = matrix;
     mChanged = true;

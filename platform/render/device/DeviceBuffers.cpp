@@ -4,7 +4,10 @@
 #include "render/device/BufferBuilders.h"
 #include "render/device/Caches.h"
 
+#include "render/device/VertexMemory.h"
+
 #include <algorithm>
+#include <atomic>
 #include <cstring>
 #include <mutex>
 
@@ -13,8 +16,14 @@ namespace VYR::Devices {
 namespace {
 
 std::mutex keeping; // of what sources give; seldom enough for one of all buffers
+std::atomic<std::size_t> heldWords{0};
 
 } // namespace
+
+std::size_t VertexRoom() {
+    constexpr std::size_t kWords = 3, kMost = 128'000'000, kSmall = 2000;
+    return std::max(kMost - std::min(heldWords / kWords, kMost), kSmall);
+}
 
 AVertexBuffer::AVertexBuffer(AVertexFormat* format, std::uint32_t vertexCount, std::uint32_t words, const void* data,
                              int, std::uint32_t, int state)
@@ -23,6 +32,7 @@ AVertexBuffer::AVertexBuffer(AVertexFormat* format, std::uint32_t vertexCount, s
         mData.assign(given, given + words);
     else
         mData.resize(words);
+    heldWords += mData.size();
 }
 
 AVertexBuffer::AVertexBuffer(AVertexBuffer* const* streams, int count) {
@@ -35,7 +45,7 @@ AVertexBuffer::AVertexBuffer(AVertexFormat* format, std::uint32_t vertexCount,
                              std::shared_ptr<const APrimitiveSource> source)
     : mFormat(format), mVertexCount(vertexCount), mSource(std::move(source)) {}
 
-AVertexBuffer::~AVertexBuffer() = default;
+AVertexBuffer::~AVertexBuffer() { heldWords -= mData.size(); }
 
 void AVertexBuffer::Keep() {
     if (!Source())
@@ -44,6 +54,7 @@ void AVertexBuffer::Keep() {
     if (mIsKept)
         return;
     mData.resize(std::size_t(mVertexCount) * VertexSize());
+    heldWords += mData.size();
     mSource->Points(0, mVertexCount, reinterpret_cast<float*>(mData.data()));
     mIsKept = true;
 }
@@ -76,6 +87,7 @@ void AVertexBuffer::Resize(std::uint32_t words) {
     if (!mStreams.empty())
         return mStreams[0]->Resize(words);
     Keep();
+    heldWords += words - mData.size();
     mData.resize(words);
     if (const std::uint32_t size = VertexSize())
         mVertexCount = words / size;
@@ -95,6 +107,7 @@ void AVertexBuffer::Write(int subBuffer, std::uint32_t firstWord, std::uint32_t 
 void AVertexBuffer::Replace(AVertexFormat* format, std::vector<std::uint32_t> words) {
     mFormat = format;
     mIsKept = true;
+    heldWords += words.size() - mData.size();
     mData = std::move(words);
     mVertexCount = static_cast<std::uint32_t>(mData.size()) / std::max(1u, format->VertexSize());
     ++mVersion;

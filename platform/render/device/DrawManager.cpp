@@ -69,6 +69,12 @@ void DrawManager::DrawQuad(ADrawContext& context, bool, EffectInstance* effect, 
 }
 
 void DrawManager::DrawFullScreen(ADrawContext& context, EffectInstance* effect) {
+    if (const AVirtualDevice* device = context.VirtualDevice())
+        DrawPart(context, effect,
+                 {0, 0, static_cast<float>(device->TargetWidth()), static_cast<float>(device->TargetHeight())});
+}
+
+void DrawManager::DrawPart(ADrawContext& context, EffectInstance* effect, const SBox2& part) {
     AVirtualDevice* device = context.VirtualDevice();
     if (!device || device->TargetWidth() == 0)
         return;
@@ -76,7 +82,10 @@ void DrawManager::DrawFullScreen(ADrawContext& context, EffectInstance* effect) 
     device->TargetsBound();
     const Matrix4<double> world = context.ExactWorldMatrix(), camera = context.ExactViewMatrix();
     const Matrix4<double> projection = context.ExactProjectionMatrix();
-    DrawQuad(context, false, effect, 0, 0, device->TargetWidth(), device->TargetHeight(), 0, false, {0, 0, 1, 1});
+    const auto width = static_cast<float>(device->TargetWidth()), height = static_cast<float>(device->TargetHeight());
+    DrawQuad(context, false, effect, static_cast<int>(part.minX), static_cast<int>(part.minY),
+             static_cast<int>(part.maxX - part.minX), static_cast<int>(part.maxY - part.minY), 0, false,
+             {part.minX / width, part.minY / height, part.maxX / width, part.maxY / height});
     context.WorldMatrix(world);
     context.ViewLocaleMatrix(camera);
     context.ProjectionMatrix(projection);

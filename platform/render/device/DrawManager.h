@@ -18,6 +18,8 @@ public:
                   bool, const SBox2& texture);
     // The effect over the whole bound target.
     void DrawFullScreen(ADrawContext& context, EffectInstance* effect);
+    // The same, but only in a part of the target, in pixels.
+    void DrawPart(ADrawContext& context, EffectInstance* effect, const SBox2& part);
 };
 
 } // namespace VYR::Devices

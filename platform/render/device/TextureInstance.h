@@ -4,8 +4,10 @@
 #include "render/device/ASimpleTexture.h"
 #include "render/device/DeviceStates.h"
 #include "render/geometry/Matrix4.h"
+#include "render/geometry/SBox.h"
 
 #include <optional>
+#include <utility>
 
 namespace VYR::Devices {
 
@@ -25,6 +27,9 @@ class TextureInstance : public ARefCounted, public NetObjectCountImpl<TextureIns
     const ADevMatrix* Matrix() const { return mMatrix ? &*mMatrix : nullptr; }
     bool IsChanged() const { return mChanged; }
     void ClearChanged() { mChanged = false; }
+    // A part of its picture was drawn anew, in pixels: whoever keeps something made of the picture asks for it.
+    void Redrawn(const SBox2& part);
+    std::optional<SBox2> TakeRedrawn() { return std::exchange(mRedrawn, std::nullopt); }
     // Null until the draw thread has used it.
     void* DeviceResource() const { return mResource; }
 
@@ -33,6 +38,7 @@ private:
     AutoPtr<ASimpleTexture> mTexture;
     AutoPtr<ASamplerState> mSampler;
     std::optional<ADevMatrix> mMatrix;
+    std::optional<SBox2> mRedrawn;
     bool mChanged = false;
     std::atomic<void*> mResource{nullptr};
 };

@@ -699,6 +699,7 @@ public:
         this->In(L"Exponential", kBool);
         this->In(L"ExpFactor", kFloat2);
         this->In(L"drawAgents", kString);
+        this->In(L"part", kBox2); // all that is drawn anew, in pixels; empty: the whole map
     }
     ShadowMap(const ShadowMap& other) : LibraryFragment<ShadowMap>(other) {}
 
@@ -723,15 +724,30 @@ public:
         // Depths are drawn with their squares: only the curves of exponential maps take a pass of their own.
         const bool curved = soft && this->Input(7)->AsBool();
         ATarget *blurred = soft ? like() : nullptr, *curves = curved ? like() : nullptr;
-        if ((soft && !blurred) || (curved && !curves))
+        // What lies around a part has its blurred picture already.
+        const SBox2 part = this->Input(10)->AsBox2(), whole{0, 0, float(map->Width()), float(map->Height())};
+        const bool isPart = part.minX < part.maxX;
+        ATarget* const drawn = soft && isPart ? like() : map;
+        if ((soft && !blurred) || (curved && !curves) || !drawn)
             return false;
+        const float reach = soft ? float(Blurs()) : 0;
+        const SBox2 around =
+            isPart ? SBox2{std::max(part.minX - reach, 0.0f), std::max(part.minY - reach, 0.0f),
+                           std::min(part.maxX + reach, whole.maxX), std::min(part.maxY + reach, whole.maxY)}
+                   : whole;
         ADrawContext& context = *interpreter->DrawContext();
         AutoPtr<ATarget> oldColor = device->ColorTarget(), oldDepth = device->DepthTarget();
         AutoPtr<EffectInstance> oldEffect = context.OverrideEffect();
-        interpreter->BindColor(map);
+        interpreter->BindColor(drawn);
         interpreter->BindDepth(interpreter->TemporaryTarget(map->Width(), map->Height(), interpreter->DepthFormat(),
                                                             map->MultisampleType()));
-        device->Clear(kClearColor | kClearDepth, {1, 1, 1, 1}, 1, 0);
+        if (isPart) {
+            device->ClearRect(int(around.minX), int(around.minY), int(around.maxX), int(around.maxY),
+                              kClearColor | kClearDepth, {1, 1, 1, 1}, 1, 0);
+            device->Scissor(&around);
+        } else {
+            device->Clear(kClearColor | kClearDepth, {1, 1, 1, 1}, 1, 0);
+        }
         AutoPtr<EffectInstance> instance = effect->CreateInstance();
         if (const auto* camera = dynamic_cast<ARenderCamera*>(this->Input(2)->AsCamera()))
             for (int i = 0; i < instance->Parameters().Count(); ++i) {
@@ -755,8 +771,9 @@ public:
         if (soft) {
             setter.DepthEnable(false);
             setter.Commit();
-            Blur(*interpreter, map, curves, blurred);
+            Blur(*interpreter, drawn, curves, blurred, map, around, isPart ? part : whole);
         }
+        device->Scissor(nullptr);
         setter.Restore();
         device->SetTargets(1, oldColor.Get(), oldDepth.Get());
         device->TargetsBound();
@@ -764,14 +781,17 @@ public:
     }
 
 private:
-    void Blur(ScriptInterpreter& interpreter, ATarget* map, ATarget* curves, ATarget* blurred) {
-        std::vector<ShaderMacro> macros{
-            {Intern(L"BLUR_AMOUNT"), std::to_wstring(std::clamp(this->Input(6)->AsInt(), 0, 32))}};
+    /// So many pixels to each side.
+    int Blurs() { return std::clamp(this->Input(6)->AsInt(), 0, 32); }
+    void Blur(ScriptInterpreter& interpreter, ATarget* drawn, ATarget* curves, ATarget* blurred, ATarget* map,
+              const SBox2& around, const SBox2& part) {
+        std::vector<ShaderMacro> macros{{Intern(L"BLUR_AMOUNT"), std::to_wstring(Blurs())}};
         if (curves)
             macros.push_back({Intern(L"EVSM"), L""});
         ADrawContext& context = *interpreter.DrawContext();
         EffectCache& effects = *context.VirtualDevice()->Caches()->Effects();
-        const auto pass = [&](const wchar_t* name, const wchar_t* technique, ATarget* from, ATarget* to) {
+        const auto pass = [&](const wchar_t* name, const wchar_t* technique, ATarget* from, ATarget* to,
+                              const SBox2& area) {
             const AutoPtr<IRenderEffect> effect =
                 effects.Acquire(Intern(name), nullptr, technique ? Intern(technique) : nullptr, &macros);
             const AutoPtr<EffectInstance> instance = effect->CreateInstance();
@@ -779,12 +799,12 @@ private:
             if (!technique)
                 instance->Parameter(2)->AsFloat2(this->Input(8)->AsFloat2());
             interpreter.BindColor(to);
-            DrawManager().DrawFullScreen(context, instance.Get());
+            DrawManager().DrawPart(context, instance.Get(), area);
         };
         if (curves)
-            pass(L"SoftShadows_ShadowMap", nullptr, map, curves);
-        pass(L"Blur", L"BlurHoriz", curves ? curves : map, blurred);
-        pass(L"Blur", L"BlurVert", blurred, map);
+            pass(L"SoftShadows_ShadowMap", nullptr, drawn, curves, around);
+        pass(L"Blur", L"BlurHoriz", curves ? curves : drawn, blurred, around);
+        pass(L"Blur", L"BlurVert", blurred, map, part);
     }
 
     AutoPtr<ScriptPipeRenderer> mRenderer;

@@ -159,10 +159,11 @@ static AutoPtr<LineBuffer> JoinSmoothly(const LineBuffer& lines) {
             joined->LineTo(ends[end ^ 1]);
         }
     };
-    for (std::uint32_t end = 0; end < ends.size(); ++end)
+    // Lines beside each other begin on the same side, so that their dashes don't fill each other's gaps.
+    for (const std::uint32_t end : order)
         if (partner[end] == none)
             follow(end);
-    for (std::uint32_t end = 0; end < ends.size(); ++end) // rings are left
+    for (const std::uint32_t end : order) // rings are left
         follow(end);
     return joined;
 }

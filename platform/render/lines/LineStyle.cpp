@@ -18,7 +18,10 @@
 namespace VYR::Graphics {
 
 LineStyle::LineStyle(std::vector<Mark> marks, double period, ESymbolWrapMode mode, bool screen)
-    : mMarks(std::move(marks)), mPeriod(period), mMode(mode), mScreen(screen) {}
+    : mMarks(std::move(marks)), mPeriod(period), mMode(mode), mScreen(screen) {
+    for (const Mark& mark : mMarks)
+        mPointCount += mark.Points.size();
+}
 LineStyle::~LineStyle() = default;
 
 namespace {
@@ -111,6 +114,10 @@ private:
             span += 2 * std::numbers::pi;
         else if (!sweep && span > 0)
             span -= 2 * std::numbers::pi;
+        if (!std::isfinite(span)) { // radii that are nearly nothing
+            points.push_back(to);
+            return;
+        }
         const double2 middle = (from + to) * 0.5;
         const int steps = std::clamp(static_cast<int>(std::abs(span) * 4), 4, 32);
         for (int i = 1; i < steps; ++i) {

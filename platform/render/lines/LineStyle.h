@@ -26,6 +26,8 @@ class LineStyle : public ARefCounted {
     LineStyle(std::vector<Mark> marks, double period, ESymbolWrapMode mode, bool screen);
     ~LineStyle() override;
     const std::vector<Mark>& Marks() const { return mMarks; }
+    /// Points of all marks.
+    std::size_t PointCount() const { return mPointCount; }
     /// Length after which the pattern repeats.
     double Period() const { return mPeriod; }
     ESymbolWrapMode WrapMode() const { return mMode; }
@@ -34,6 +36,7 @@ class LineStyle : public ARefCounted {
 
 private:
     std::vector<Mark> mMarks;
+    std::size_t mPointCount = 0;
     double mPeriod;
     ESymbolWrapMode mMode;
     bool mScreen;

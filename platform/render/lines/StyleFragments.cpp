@@ -12,6 +12,7 @@
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Sys.h"
 #include "render/device/TextureInstance.h"
+#include "render/device/VertexMemory.h"
 #include "render/effects/IRenderEffect.h"
 #include "render/effects/StockEffects.h"
 #include "render/fragments/LibraryClasses.h"
@@ -27,6 +28,7 @@
 #include "render/meshes/PolygonClip.h"
 #include "render/objects/ClassFactory.h"
 #include "render/scene/CurveNodes.h"
+#include "render/scene/SolidMesh.h"
 #include "render/scene/TraversalState.h"
 
 namespace VYR::Graphics {
@@ -74,6 +76,7 @@ VYR_NAME(theCrease, L"creaseAngle");
 VYR_NAME(theShading, L"shadingNormalAngle");
 VYR_NAME(theContourBias, L"contourDepthBias");
 VYR_NAME(theContourKind, L"contourKind");
+VYR_NAME(theGrain, L"grain");
 VYR_NAME(theTexture, L"texture");
 VYR_NAME(theBrushWidth, L"lineWeight");
 VYR_NAME(theBrushColor, L"strokeColor");
@@ -113,13 +116,15 @@ private:
 };
 
 /// From the space in which an item's points lie.
+Matrix4<double> ToWorld(const StyleGraphContext& context, const SharedMatrix* own) {
+    Matrix4<double> world;
+    if (!context.State || !context.State->FullMatrix(world))
+        world = Matrix4<double>();
+    return own ? Matrix4<double>(static_cast<const ADevMatrix&>(*own)) * world : world;
+}
 Matrix4<double> ToClip(const StyleGraphContext& context, const SharedMatrix* own) {
-    Matrix4<double> toClip;
-    if (context.Context)
-        toClip = context.Context->ExactViewProjection();
-    if (Matrix4<double> node; context.State && context.State->FullMatrix(node))
-        toClip = node * toClip;
-    return own ? Matrix4<double>(static_cast<const ADevMatrix&>(*own)) * toClip : toClip;
+    const Matrix4<double> world = ToWorld(context, own);
+    return context.Context ? world * context.Context->ExactViewProjection() : world;
 }
 
 /// That of the pen, unless the lines are edges with a colour of their own: those are only as transparent as the pen.
@@ -153,20 +158,40 @@ public:
             cuts.push_back(cut);
             whole = cut->Whole.Get();
         }
-        const bool contours = Flag(theContours);
-        const MeshEdges::Wanted wanted{Flag(theFeatures), Flag(theHanging), contours, Input(theCrease)->AsFloat(),
-                                       MeshEdges::Wanted::ContourKind(Input(theContourKind)->AsInt())};
-        const Matrix4<double> toClip = contours ? ToClip(context, item->WorldMatrix()) : Matrix4<double>();
-        const auto* faces = dynamic_cast<SimpleMesh*>(whole);
-        MeshEdges* edges = MeshEdges::Of(whole);
-        if (!edges) {
+        if (!MeshEdges::Of(whole)) {
             out.Add(entry);
             return true;
         }
+        MeshEdges::Wanted edges{Flag(theFeatures), Flag(theHanging), false, Input(theCrease)->AsFloat()};
+        if (edges.Features || edges.Borders)
+            Take(context, *item, whole, cuts, edges, out);
+        if (Flag(theContours)) {
+            // Those that are sharp edges as well are there already.
+            const bool isRest = edges.Features && edges.Borders;
+            edges.Features = edges.Borders = false;
+            edges.Contours = true;
+            edges.Which =
+                isRest ? MeshEdges::Wanted::kRound : MeshEdges::Wanted::ContourKind(Input(theContourKind)->AsInt());
+            // With few corners what is round looks sharp.
+            if (auto* solid = edges.Which == MeshEdges::Wanted::kAll ? dynamic_cast<SolidMesh*>(whole) : nullptr;
+                solid && context.Context)
+                whole = &solid->SeenAt(ToWorld(context, item->WorldMatrix()), *context.Context);
+            Take(context, *item, whole, cuts, edges, out);
+        }
+        return true;
+    }
+
+private:
+    void Take(const StyleGraphContext& context, const Devices::RenderItem& item, IRenderGeom* whole,
+              const std::vector<CutFrom*>& cuts, const MeshEdges::Wanted& wanted, CacheContainer& out) {
+        const bool contours = wanted.Contours;
+        const Matrix4<double> toClip = contours ? ToClip(context, item.WorldMatrix()) : Matrix4<double>();
+        const auto* faces = dynamic_cast<SimpleMesh*>(whole);
+        MeshEdges* edges = MeshEdges::Of(whole);
         AVirtualDevice* device = context.Context ? context.Context->VirtualDevice() : nullptr;
         const auto make = [&] {
             const double bias = contours ? Input(theContourBias)->AsFloat() : 0;
-            const double3 back = bias != 0 ? PixelSpace(context, item->WorldMatrix()).Step(0, 0, -bias) : double3();
+            const double3 back = bias != 0 ? PixelSpace(context, item.WorldMatrix()).Step(0, 0, -bias) : double3();
             MeshEdges::Meshes made;
             for (auto& [color, lines] : edges->Extract(wanted, toClip)) {
                 MeshMaker maker;
@@ -191,20 +216,23 @@ public:
                 left = (*cut)->Clip->Cut(left.Get(), (*cut)->World, device);
             if (!left)
                 continue;
-            AutoPtr<Devices::RenderItem> line = new Devices::RenderItem(*item);
+            AutoPtr<Devices::RenderItem> line = new Devices::RenderItem(item);
             line->RenderGeometry(left.Get());
             // Lines aren't lit: they take the colour from outside.
-            if (!dynamic_cast<SolidEffectInstance*>(item->EffectInst()))
-                line->EffectInst(Sys::StyleEngine()->ColoredEffect(item->EffectInst(), 0).Get());
+            if (!dynamic_cast<SolidEffectInstance*>(item.EffectInst()))
+                line->EffectInst(Sys::StyleEngine()->ColoredEffect(item.EffectInst(), 0).Get());
             out.Add(line.Get());
         }
-        return true;
     }
 };
 
 class ToStylizationDataTypeFragment : public LibraryStyle<ToStylizationDataTypeFragment> {
 public:
     static constexpr const wchar_t* kName = L"ToStylizationDataTypeFragment";
+    ToStylizationDataTypeFragment() {
+        Add(theGrain, kFloat, true);
+        Input(theGrain)->AsFloat(0.5f);
+    }
     bool ProcessItem(StyleGraphContext& context, ARefCounted* entry, CacheContainer& out) override {
         auto* item = dynamic_cast<Devices::IRenderItem*>(entry);
         AutoPtr<LineBufferWrapper> line = WrapLine(item);
@@ -213,15 +241,22 @@ public:
             return true;
         }
         if (auto* mesh = dynamic_cast<SimpleMesh*>(item->RenderGeometry())) {
-            SimpleMesh& seen = context.IsForView
-                                   ? mesh->SeenIn(ToClip(context, item->WorldMatrix()), context.Context->Viewport())
-                                   : *mesh;
+            SimpleMesh& seen = context.IsForView ? Seen(context, *item, *mesh) : *mesh;
             // Edges of a body come one by one.
             if (const bool areEdges = EdgeTriangles::Of(*mesh) != nullptr; areEdges || &seen != mesh)
                 line->LinesOf(seen, areEdges);
         }
         out.Add(line.Get());
         return true;
+    }
+
+private:
+    /// Drawn with fewer lines where they are smaller than the grain, in pixels.
+    SimpleMesh& Seen(const StyleGraphContext& context, const Devices::IRenderItem& item, SimpleMesh& mesh) {
+        const SBox2 view = context.Context->Viewport();
+        const float grains = 2 * Input(theGrain)->AsFloat();
+        return mesh.SeenIn(ToClip(context, item.WorldMatrix()),
+                           {0, 0, (view.maxX - view.minX) / grains, (view.maxY - view.minY) / grains});
     }
 };
 
@@ -272,10 +307,13 @@ private:
             mLengths.push_back(mLengths.back() + Measure(points[i] - points[i - 1]));
         const double length = mLengths.back();
         // A pattern too fine to be seen is a plain line.
-        if (!(length > 0) || length / period > 20000) {
+        constexpr double kMostPeriods = 20'000, kMostPoints = 200 * kMostPeriods;
+        const double periods = length / period, count = (periods + 1) * static_cast<double>(mStyle->PointCount());
+        if (!(length > 0) || periods > kMostPeriods || count > std::min(kMostPoints, mRoom)) {
             Copy(points);
             return;
         }
+        mRoom -= count;
         if (distance != 0) {
             distance = std::fmod(distance * Measure(points[1] - points[0]) / Length(points[1] - points[0]), period);
             distance += distance < 0 ? period : 0;
@@ -358,7 +396,8 @@ private:
 
     const Patterns mPatterns;
     const PixelSpace& mSpace;
-    const LineStyle* mStyle = nullptr; ///< of the contour
+    double mRoom = static_cast<double>(Devices::VertexRoom() / 4); ///< points that may still be made
+    const LineStyle* mStyle = nullptr;                             ///< of the contour
     std::span<const double3> mPoints;
     std::span<const std::uint32_t> mColours; ///< of the points; empty without any
     std::vector<double> mLengths;
@@ -561,9 +600,11 @@ public:
             Add(Intern(name), kFloat, true);
     }
     void Sketch(const PixelSpace& space, const LineBuffer& lines, LineBuffer& out) const {
-        const auto beyond = [&, size = Number(L"extMax")](const double3& way) {
+        // Short lines don't reach as far, or small things would be all spikes.
+        constexpr double most = 1.0 / 3; // of their length
+        const auto beyond = [&, size = double(Number(L"extMax"))](const double3& way, const double3& whole) {
             const double length = space.Length(way);
-            return length > 0 ? way * (size / length) : double3();
+            return length > 0 ? way * (std::min(size, most * space.Length(whole)) / length) : double3();
         };
         const double smooth = std::cos(Number(L"curvatureMin") * std::numbers::pi / 180);
         // From corner to corner, in one piece, so that dashes run on.
@@ -604,10 +645,10 @@ public:
         for (const auto& [contour, first, last, way, back] : stretches) {
             const double3 &a = points[first], &b = points[last];
             out.Follow(lines, contour);
-            out.MoveTo(goesOn(a, way) ? a : a - beyond(way));
+            out.MoveTo(goesOn(a, way) ? a : a - beyond(way, b - a));
             for (std::size_t i = first + 1; i < last; ++i)
                 out.LineTo(points[i]);
-            out.LineTo(goesOn(b, back) ? b : b - beyond(back));
+            out.LineTo(goesOn(b, back) ? b : b - beyond(back, b - a));
         }
     }
 };

@@ -7,6 +7,7 @@
 #include <iterator>
 #include <limits>
 #include <mutex>
+#include <numbers>
 #include <numeric>
 
 #include "older/KV_Contour_Set.h"
@@ -19,6 +20,8 @@
 namespace VYR::Graphics {
 
 namespace {
+
+constexpr double kRounded = 1.0 / (1 << 22); ///< what single precision leaves open
 
 double Turn(const double2& a, const double2& b, const double2& c) {
     return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
@@ -53,6 +56,32 @@ Matrix4<double> ToPlane(const std::vector<double3>& polygon) {
     return matrix;
 }
 
+/// Leaves out corners that lie on the way of their neighbours: round boundaries have thousands of them.
+std::vector<KV_Point_D> WithoutFlat(const std::vector<KV_Point_D>& corners, double tolerance) {
+    std::vector<KV_Point_D> kept{corners[0]};
+    double left = 0, right = 0, reach = 0; // the ways that pass all corners since the last one kept
+    for (std::size_t i = 1; i < corners.size(); ++i) {
+        for (bool isNext = reach == 0;; isNext = true) {
+            const KV_Point_D &from = kept.back(), &to = corners[i];
+            const double length = std::hypot(to.x - from.x, to.y - from.y);
+            const double spread = std::asin(std::min(tolerance / length, 1.0));
+            double way = std::atan2(to.y - from.y, to.x - from.x);
+            if (isNext) {
+                left = way - spread, right = way + spread, reach = length;
+                break;
+            }
+            way += 2 * std::numbers::pi * std::round(((left + right) / 2 - way) / (2 * std::numbers::pi));
+            if (way >= left && way <= right && length >= reach) {
+                left = std::max(left, way - spread), right = std::min(right, way + spread), reach = length;
+                break;
+            }
+            kept.push_back(corners[i - 1]);
+        }
+    }
+    kept.push_back(corners.back());
+    return kept;
+}
+
 } // namespace
 
 PolygonClip::PolygonClip(const std::vector<double3>& polygon, bool invert) : mInvert(invert) {
@@ -62,8 +91,8 @@ PolygonClip::PolygonClip(const std::vector<double3>& polygon, bool invert) : mIn
     std::vector<KV_Point_D> corners;
     const auto isLast = [&](const KV_Point_D& p) { return p.x == corners.back().x && p.y == corners.back().y; };
     for (const double3& point : polygon) {
-        constexpr double kRounded = 1.0 / (1ull << 48);
-        mBlur = std::max(mBlur, kRounded * Length(point));
+        constexpr double kExact = 1.0 / (1ull << 48);
+        mBlur = std::max(mBlur, kExact * Length(point));
         const double3 place = mToPlane.TransformPoint(point);
         if (const KV_Point_D p{place.x, place.y, 0}; corners.empty() || !isLast(p))
             corners.push_back(p);
@@ -72,6 +101,14 @@ PolygonClip::PolygonClip(const std::vector<double3>& polygon, bool invert) : mIn
         corners.pop_back();
     if (corners.size() < 3)
         return;
+    double size = 0;
+    for (const KV_Point_D& corner : corners)
+        size = std::max(size, std::hypot(corner.x, corner.y));
+    if (std::vector<KV_Point_D> fewer = WithoutFlat(corners, kRounded * size);
+        fewer.size() >= 3 && fewer.size() < corners.size()) {
+        corners = std::move(fewer);
+        mBlur = std::max(mBlur, kRounded * size);
+    }
     const auto count = static_cast<std::uint32_t>(corners.size());
     KV_Contour_Set area(1, &count, corners.data(), false);
     if (const KV_Contour_Set simple = area->simplified())
@@ -160,6 +197,16 @@ void PolygonClip::AddTriangles(const KV_Contour_Set_Data& area) {
     }
 }
 
+bool PolygonClip::Cell::Holds(const std::array<double2, 3>& corners, double blur) const {
+    for (std::size_t side = 0; side < Sides.size(); side += 2) {
+        const double near = -blur * Length(Sides[side + 1] - Sides[side]);
+        for (const double2& corner : corners)
+            if (Turn(Sides[side], Sides[side + 1], corner) < near)
+                return false;
+    }
+    return true;
+}
+
 bool PolygonClip::Inside(const double2& p) const {
     bool inside = false;
     for (std::size_t i = 0; i < mSides.size(); i += 2) {
@@ -236,7 +283,6 @@ std::vector<double> PolygonClip::Kept(const double2& from, const double2& to, do
 
 /// In single precision, of what lies in that box.
 double PolygonClip::BlurOf(const float box[6], const Matrix4<double>& toPlane) const {
-    constexpr double kRounded = 1.0 / (1 << 22);
     double blur = 0;
     for (int axis = 0; box && axis < 3; ++axis)
         blur += std::max(std::abs(box[axis]), std::abs(box[axis + 3])) *
@@ -432,7 +478,17 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
                 high(std::max({p0.x, p1.x, p2.x}) + blur, std::max({p0.y, p1.y, p2.y}) + blur);
             const auto first = std::partition_point(mCells.begin(), mCells.end(),
                                                     [&](const Cell& cell) { return cell.Reach < low.y; });
-            for (auto cell = first; cell != mCells.end() && cell->Low.y <= high.y; ++cell) {
+            // What lies in one cell isn't cut, nor what a boundary of the same kind has left.
+            const auto last = std::find_if(first, mCells.end(), [&](const Cell& cell) { return cell.Low.y > high.y; });
+            if (std::any_of(first, last, [&](const Cell& cell) { return cell.Holds({p0, p1, p2}, 2 * blur); })) {
+                if (cutter.HasArea(corners[0], corners[1], corners[2])) {
+                    for (const Vertex& corner : corners)
+                        cutter.Write(corner);
+                    sources.push_back(strip ? i : i / 3);
+                }
+                continue;
+            }
+            for (auto cell = first; cell != last; ++cell) {
                 if (low.x > cell->High.x || low.y > cell->High.y || high.x < cell->Low.x)
                     continue;
                 std::vector<Vertex> left(corners, corners + 3);

@@ -1,6 +1,7 @@
 // Cuts meshes by a flat polygon, seen at right angles to its plane. Draw thread.
 #pragma once
 
+#include <array>
 #include <vector>
 
 #include "render/geometry/AModel.h"
@@ -30,6 +31,8 @@ private:
         double2 Low, High;
         double Reach = 0;                ///< how high this cell and all before it reach
         std::vector<bool> IsBorder = {}; ///< of each side: others lie between two cells
+
+        bool Holds(const std::array<double2, 3>& corners, double blur) const;
     };
     struct Cutter;
 

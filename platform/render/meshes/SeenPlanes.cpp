@@ -48,7 +48,7 @@ int SeenPlanes::Find(const SimpleMesh& mesh, const Matrix4<double>& world) {
     return place ? Find(*place, world) : -1;
 }
 
-void SeenPlanes::AddAreas(const std::shared_ptr<const FlatAreas>& areas) {
+void SeenPlanes::AddAreas(const std::shared_ptr<FlatAreas>& areas) {
     if (areas && std::ranges::find(mAreas, areas) == mAreas.end())
         mAreas.push_back(areas);
 }

@@ -27,7 +27,7 @@ public:
     // on those of several planes it comes before all, and has none.
     int Find(const FlatPlace& place, const Matrix4<double>& world);
     // Of a world that is about to be drawn.
-    void AddAreas(const std::shared_ptr<const FlatAreas>& areas);
+    void AddAreas(const std::shared_ptr<FlatAreas>& areas);
     // All is drawn anew.
     void ForgetAreas() { mAreas.clear(); }
     // That of a normal of length 1 and a place; what lies there has that size, and its points that precision.
@@ -76,7 +76,7 @@ private:
     Matrix4<double> mBack;
     std::multimap<double, Direction> mDirections;
     std::vector<Plane> mPlanes;
-    std::vector<std::shared_ptr<const FlatAreas>> mAreas;
+    std::vector<std::shared_ptr<FlatAreas>> mAreas;
     // Found last.
     Turned mTurned;
     const Direction* mLatest = nullptr;

@@ -787,7 +787,7 @@ void GLDevice::RenewArray(GLuint& array, GLenum storage, int size, int layers) {
 
 void GLDevice::ReadsSmoothly(GLuint array, GLenum storage) {
     for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
-        glTextureParameteri(array, filter, storage == GL_R32UI ? GL_NEAREST : GL_LINEAR);
+        glTextureParameteri(array, filter, storage == GL_RG32UI || storage == GL_R16UI ? GL_NEAREST : GL_LINEAR);
     for (const GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
         glTextureParameteri(array, side, GL_CLAMP_TO_EDGE);
 }

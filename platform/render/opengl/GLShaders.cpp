@@ -487,7 +487,7 @@ float WebShare(float layer, vec3 way) {
 }
 #endif
 #ifdef SHADOWED
-layout(binding = 1) uniform usampler2DArray uShadowDepths; // in pairs, see GLShadowMaps
+layout(binding = 1) uniform usampler2DArray uShadowDepths; // in rows, see GLShadowMaps
 layout(binding = 2) uniform sampler2DArray uShadowMoments;
 layout(binding = 3) uniform sampler2DArray uShadowCurves;
 
@@ -497,9 +497,10 @@ vec3 Cell(vec4 map, float face, float whole) {
     return vec3(vec2(map.z + face - row * columns, row - layer * columns) * (whole / columns), map.x + layer);
 }
 float DepthAt(vec4 map, vec3 at) {
-    vec3 cell = Cell(map, at.z, textureSize(uShadowDepths, 0).x);
-    ivec3 pixel = ivec3(cell.xy + clamp(at.xy * map.w, vec2(0.0), vec2(map.w - 1.0)), cell.z);
-    return float(texelFetch(uShadowDepths, pixel, 0).r & 65535u) / 65535.0;
+    float whole = textureSize(uShadowDepths, 0).x;
+    vec3 cell = Cell(map, at.z, whole);
+    cell.xy += clamp(floor(at.xy * map.w), 0.0, map.w - 1.0) + 0.5;
+    return float(textureLod(uShadowDepths, vec3(cell.xy / whole, cell.z), 0.0).r & 65535u) / 65535.0;
 }
 vec4 MomentsAt(vec3 pixel, bool isCurved) {
     return isCurved ? textureLod(uShadowCurves, vec3(pixel.xy / textureSize(uShadowCurves, 0).x, pixel.z), 0.0)
@@ -598,14 +599,16 @@ float FlatReach(int number, vec3 normal, bool isSoft) {
     } else {
         // An area of three by three pixels, wherever it lies among them.
         vec2 corner = clamp(at - 1.5, 0.0, map.w - 4.0), part = fract(corner);
-        vec3 first = vec3((map.xy + floor(corner) + 1.0) / textureSize(uShadowDepths, 0).x, map.z);
-        // Each holds two by two words: w and z of the upper row, x and y of the lower one. The next two rows lie above
-        // the first 16 bits.
-        uvec4 left = textureGather(uShadowDepths, first), right = textureGatherOffset(uShadowDepths, first, ivec2(2, 0));
+        // Each holds its own depth and the next three of its row, 16 bits each.
+        vec2 pixel = 1.0 / textureSize(uShadowDepths, 0).xy;
+        vec3 first = vec3((map.xy + floor(corner) + 0.5) * pixel, map.z), down = vec3(0.0, pixel.y, 0.0);
+        uvec2 a = textureLod(uShadowDepths, first, 0.0).xy, b = textureLod(uShadowDepths, first + down, 0.0).xy;
+        uvec2 c = textureLod(uShadowDepths, first + 2.0 * down, 0.0).xy;
+        uvec2 d = textureLod(uShadowDepths, first + 3.0 * down, 0.0).xy;
+        uvec4 left = uvec4(a.x, b.x, c.x, d.x), right = uvec4(a.y, b.y, c.y, d.y);
         uvec4 own = uvec4(uint(max(depth, 0.0) * 65535.0) << 16);
-        vec4 a = vec4(greaterThanEqual(left << 16, own)), b = vec4(greaterThanEqual(right << 16, own));
-        vec4 c = vec4(greaterThanEqual(left, own)), d = vec4(greaterThanEqual(right, own));
-        vec4 rows = vec4(a.wx, c.wx) * (1.0 - part.x) + vec4(a.zy, c.zy) + vec4(b.wx, d.wx) + vec4(b.zy, d.zy) * part.x;
+        vec4 rows = vec4(greaterThanEqual(left << 16, own)) * (1.0 - part.x) + vec4(greaterThanEqual(left, own)) +
+                    vec4(greaterThanEqual(right << 16, own)) + vec4(greaterThanEqual(right, own)) * part.x;
         lit = (rows.x * (1.0 - part.y) + rows.y + rows.z + rows.w * part.y) / 9.0;
     }
     return at == clamp(at, 0.0, map.w) ? lit : 1.0;

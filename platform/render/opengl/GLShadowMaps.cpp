@@ -12,24 +12,30 @@ namespace VYR::Devices {
 
 namespace {
 
-const char* const kPairText = R"(#version 450 core
+const char* const kRowText = R"(#version 450 core
 layout(local_size_x = 8, local_size_y = 8) in;
 layout(binding = 0) uniform sampler2DArray uDepths;
-layout(binding = 0, r32ui) uniform writeonly uimage2DArray uPairs;
+layout(binding = 0) uniform writeonly uimage2DArray uRows;
 layout(location = 0) uniform ivec3 uCorner;
+layout(location = 1) uniform ivec2 uFirst;
+layout(location = 2) uniform uint uKept; // bits
 
 void main() {
-    ivec2 pixel = 2 * ivec2(gl_GlobalInvocationID.xy), size = textureSize(uDepths, 0).xy;
+    ivec2 pixel = uFirst + ivec2(4, 2) * ivec2(gl_GlobalInvocationID.xy), size = textureSize(uDepths, 0).xy;
     if (any(greaterThanEqual(pixel, size)))
         return;
     vec3 middle = vec3(vec2(pixel + 1) / size, 0.0);
-    vec4 own = textureGather(uDepths, middle), below = textureGatherOffset(uDepths, middle, ivec2(0, 2));
-    uvec4 pairs = uvec4(clamp(own, 0.0, 1.0) * 65535.0 + 0.5) | uvec4(clamp(below, 0.0, 1.0) * 65535.0 + 0.5) << 16;
+    uvec4 depths[4]; // of two by two
+    for (int i = 0; i < 4; ++i, middle.x += 2.0 / size.x)
+        depths[i] = uvec4(clamp(textureGather(uDepths, middle), 0.0, 1.0) * 65535.0 + 0.5);
     ivec3 place = uCorner + ivec3(pixel, 0);
-    imageStore(uPairs, place, pairs.wwww);
-    imageStore(uPairs, place + ivec3(1, 0, 0), pairs.zzzz);
-    imageStore(uPairs, place + ivec3(0, 1, 0), pairs.xxxx);
-    imageStore(uPairs, place + ivec3(1, 1, 0), pairs.yyyy);
+    for (int i = 0; i < 2; ++i, place.x += 2) {
+        uvec4 a = depths[i], b = depths[i + 1], c = depths[i + 2];
+        imageStore(uRows, place, uvec4(a.w | a.z << 16, b.w | b.z << 16, 0u, 0u) & uKept);
+        imageStore(uRows, place + ivec3(1, 0, 0), uvec4(a.z | b.w << 16, b.z | c.w << 16, 0u, 0u) & uKept);
+        imageStore(uRows, place + ivec3(0, 1, 0), uvec4(a.x | a.y << 16, b.x | b.y << 16, 0u, 0u) & uKept);
+        imageStore(uRows, place + ivec3(1, 1, 0), uvec4(a.y | b.x << 16, b.y | c.x << 16, 0u, 0u) & uKept);
+    }
 }
 )";
 
@@ -68,33 +74,45 @@ bool GLShadowMaps::Arrange(GLenum storage) {
     return glGetError() == GL_NO_ERROR;
 }
 
-void GLShadowMaps::Pair(GLDevice& device, GLuint source, int face, const Entry& entry) {
-    if (!mPairing)
-        mPairing = glCreateShaderProgramv(GL_COMPUTE_SHADER, 1, &kPairText);
+void GLShadowMaps::MakeRows(GLDevice& device, GLuint source, int face, const Entry& entry, const SBox2& part) {
+    if (!mRowMaker)
+        mRowMaker = glCreateShaderProgramv(GL_COMPUTE_SHADER, 1, &kRowText);
     GLuint picture = 0;
     glGenTextures(1, &picture);
     glTextureView(picture, GL_TEXTURE_2D_ARRAY, source, GL_R32F, 0, 1, static_cast<GLuint>(face), 1);
     GLDevice::ReadsSmoothly(picture);
+    // Those to the left hold what is new, too.
+    const int left = std::max(static_cast<int>(part.minX) - 3, 0) / 4 * 4, top = static_cast<int>(part.minY) / 2 * 2;
     const auto [x, y, layer] = entry.place.Corner(face);
-    glProgramUniform3i(mPairing, 0, x, y, layer);
-    glBindImageTexture(0, mTexture, 0, GL_TRUE, 0, GL_WRITE_ONLY, GL_R32UI);
-    const ASimpleTexture& map = *entry.map->TheTexture();
-    device.Compute(mPairing, picture, (map.Width() + 15) / 16, (map.Height() + 15) / 16);
+    glProgramUniform3i(mRowMaker, 0, x, y, layer);
+    glProgramUniform2i(mRowMaker, 1, left, top);
+    glProgramUniform1ui(mRowMaker, 2, mHasRows ? ~0u : 0xFFFFu);
+    glBindImageTexture(0, mTexture, 0, GL_TRUE, 0, GL_WRITE_ONLY, mHasRows ? GL_RG32UI : GL_R16UI);
+    device.Compute(mRowMaker, picture, (static_cast<int>(part.maxX) - left + 31) / 32,
+                   (static_cast<int>(part.maxY) - top + 15) / 16);
     glDeleteTextures(1, &picture);
 }
 
-void GLShadowMaps::Copy(GLDevice& device, const Entry& entry) {
+void GLShadowMaps::Copy(GLDevice& device, const Entry& entry, const SBox2& part) {
     ASimpleTexture& source = *entry.map->TheTexture();
     const GLTexture* texture = device.Upload(source);
     for (int face = 0; texture && face < entry.Faces(); ++face) {
         if (HoldsDepths(entry.map.Get())) {
-            Pair(device, texture->mName, face, entry);
+            MakeRows(device, texture->mName, face, entry, part);
             continue;
         }
         const auto [x, y, layer] = entry.place.Corner(face);
-        glCopyImageSubData(texture->mName, entry.Faces() == 6 ? GL_TEXTURE_CUBE_MAP : GL_TEXTURE_2D, 0, 0, 0, face,
-                           mTexture, GL_TEXTURE_2D_ARRAY, 0, x, y, layer, source.Width(), source.Height(), 1);
+        const int left = static_cast<int>(part.minX), top = static_cast<int>(part.minY);
+        glCopyImageSubData(texture->mName, entry.Faces() == 6 ? GL_TEXTURE_CUBE_MAP : GL_TEXTURE_2D, 0, left, top, face,
+                           mTexture, GL_TEXTURE_2D_ARRAY, 0, x + left, y + top, layer,
+                           static_cast<int>(part.maxX) - left, static_cast<int>(part.maxY) - top, 1);
     }
+}
+
+void GLShadowMaps::Copy(GLDevice& device, const Entry& entry) {
+    const ASimpleTexture& source = *entry.map->TheTexture();
+    entry.map->TakeRedrawn();
+    Copy(device, entry, {0, 0, static_cast<float>(source.Width()), static_cast<float>(source.Height())});
 }
 
 bool GLShadowMaps::TakeAlone(GLDevice& device, TextureInstance* map) {
@@ -132,9 +150,13 @@ void GLShadowMaps::Take(GLDevice& device, const std::vector<TextureInstance*>& m
     if (mIsAlone)
         return;
     std::vector<Entry> fresh;
-    for (TextureInstance* map : maps)
-        if (!Find(map))
+    for (TextureInstance* map : maps) {
+        const auto known = std::ranges::find(mEntries, map, [](const Entry& entry) { return entry.map.Get(); });
+        if (known == mEntries.end())
             fresh.push_back({map, {}});
+        else if (const std::optional<SBox2> part = map->TakeRedrawn())
+            Copy(device, *known, *part);
+    }
     if (fresh.empty())
         return;
     std::vector<Entry> unused;
@@ -151,7 +173,7 @@ void GLShadowMaps::Take(GLDevice& device, const std::vector<TextureInstance*>& m
             break;
         const auto old = std::ranges::find_if(
             unused, [&](const Entry& other) { return other.Cell() == entry.Cell() && other.Faces() == entry.Faces(); });
-        fits = fits && old != unused.end();
+        fits = fits && old != unused.end() && (mHasRows || entry.Faces() == 6);
         if (fits) {
             entry.place = old->place;
             unused.erase(old);
@@ -161,8 +183,9 @@ void GLShadowMaps::Take(GLDevice& device, const std::vector<TextureInstance*>& m
     }
     if (fits)
         return;
+    mHasRows = std::ranges::any_of(mEntries, [](const Entry& entry) { return entry.Faces() == 1; });
     const GLenum storage = FindFormat(maps.front()->TheTexture()->Format()).storage;
-    if (Arrange(HoldsDepths(maps.front()) ? GL_R32UI : storage)) {
+    if (Arrange(!HoldsDepths(maps.front()) ? storage : mHasRows ? GL_RG32UI : GL_R16UI)) {
         for (const Entry& entry : mEntries)
             Copy(device, entry);
         return;

@@ -13,8 +13,8 @@ namespace VYR::Devices {
 
 class GLDevice;
 
-/// Maps of one pixel format. Depths are kept in pairs, 16 bits each: below a pixel's own one lies that of the next row
-/// but one, so that reading a few pixels takes half as many words.
+/// Maps of one pixel format. Depths have 16 bits each, and beside a pixel's own one lie those of the next three in its
+/// row: whoever needs a few pixels reads each row at once.
 class GLShadowMaps {
 public:
     /// The faces of a map lie in a row of cells that begins in the given layer. A layer has as many rows as columns.
@@ -45,16 +45,19 @@ private:
         int Cell() const;
     };
     bool Arrange(GLenum storage);
+    /// The pixels of the part, of all faces.
+    void Copy(GLDevice& device, const Entry& entry, const SBox2& part);
     void Copy(GLDevice& device, const Entry& entry);
-    /// From a face of the source, two by two pixels at once.
-    void Pair(GLDevice& device, GLuint source, int face, const Entry& entry);
+    /// The part of a face of the source, four by two pixels at once.
+    void MakeRows(GLDevice& device, GLuint source, int face, const Entry& entry, const SBox2& part);
     /// False when it can't be read as it is.
     bool TakeAlone(GLDevice& device, TextureInstance* map);
 
     std::vector<Entry> mEntries;
-    std::size_t mMost = 1024;          ///< maps that there was memory for
-    GLuint mTexture = 0, mPairing = 0; ///< the second one is a program
-    int mSize = 0;                     ///< edge of a layer
+    std::size_t mMost = 1024;           ///< maps that there was memory for
+    GLuint mTexture = 0, mRowMaker = 0; ///< the second one is a program
+    int mSize = 0;                      ///< edge of a layer
+    bool mHasRows = false;              ///< cubes alone need none
     Entry mAlone;
     GLuint mAloneTexture = 0;
     bool mIsAlone = false; ///< what was taken last

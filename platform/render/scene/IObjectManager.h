@@ -3,6 +3,8 @@
 
 #include "render/scene/IWorld.h"
 
+#include <vector>
+
 namespace VYR::Graphics {
 
 class IObjectManager {
@@ -28,6 +30,9 @@ public:
     virtual void WorldAboutToChange() = 0;
     virtual void WorldChanged() = 0;
     virtual void Initialize() = 0;
+    /// The boxes of what came, went or changed in the world since these were last taken, for the one who does; an
+    /// endless one: anywhere.
+    virtual std::vector<SBox3> TakeChanges() = 0;
 };
 
 } // namespace VYR::Graphics

@@ -1,6 +1,7 @@
 #include "render/scene/PersistentObjectManager.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "render/scene/ARenderList.h"
 
@@ -10,7 +11,10 @@ StandardObjectManager::StandardObjectManager(AVirtualDevice* device, IWorld* wor
     : mWorld(world ? world : new ARenderList(device, 0)) {}
 StandardObjectManager::~StandardObjectManager() = default;
 
-void StandardObjectManager::World(IWorld* world) { mWorld = world; }
+void StandardObjectManager::World(IWorld* world) {
+    mWorld = world;
+    mChanges.reset();
+}
 void StandardObjectManager::AddNode(ARenderNode* node) {
     if (node)
         mQueue.push_back({node, nullptr, true});
@@ -43,8 +47,32 @@ void StandardObjectManager::SyncChanges() {
         WorldChanged();
 }
 
-void StandardObjectManager::AddToWorld(ARenderNode* node) { mChanged = mWorld->Add(node) || mChanged; }
-void StandardObjectManager::RemoveFromWorld(ARenderNode* node) { mChanged = mWorld->Remove(node) || mChanged; }
+std::vector<SBox3> StandardObjectManager::TakeChanges() {
+    if (mChanges)
+        return std::exchange(*mChanges, {});
+    mChanges.emplace();
+    return {SBox3::Whole()};
+}
+
+void StandardObjectManager::NoteChange(ARenderNode* node) {
+    if (!mChanges || !node)
+        return;
+    constexpr std::size_t kMostBoxes = 32;
+    const SBox3 box = node->WorldBox();
+    if (mChanges->size() < kMostBoxes)
+        mChanges->push_back(box.IsEmpty() ? SBox3::Whole() : box);
+    else
+        mChanges->back() = SBox3::Whole();
+}
+
+void StandardObjectManager::AddToWorld(ARenderNode* node) {
+    mChanged = mWorld->Add(node) || mChanged;
+    NoteChange(node);
+}
+void StandardObjectManager::RemoveFromWorld(ARenderNode* node) {
+    NoteChange(node);
+    mChanged = mWorld->Remove(node) || mChanged;
+}
 
 void StandardObjectManager::AddToWorld(IChangePacket* packet) {
     const std::uint32_t flags = packet->mFlags;
@@ -56,8 +84,10 @@ void StandardObjectManager::AddToWorld(IChangePacket* packet) {
             RemoveFromWorld(node.Get());
         return;
     }
+    NoteChange(node.Get());
     mWorld->NodeAboutToChange(node.Get(), flags);
     mChanged = packet->UpdateNode() || mChanged;
+    NoteChange(node.Get());
     if (const std::uint32_t now = packet->mFlags) {
         mWorld->NodeChanged(node.Get(), now);
         mChanged = true;

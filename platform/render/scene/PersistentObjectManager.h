@@ -1,6 +1,7 @@
 // The object managers in use: a queue of additions, removals and change packets for one world. Draw thread.
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "render/objects/AutoPtr.h"
@@ -30,8 +31,10 @@ public:
     void WorldAboutToChange() override;
     void WorldChanged() override;
     void Initialize() override;
+    std::vector<SBox3> TakeChanges() override;
 
 private:
+    void NoteChange(ARenderNode*);
     struct Entry {
         AutoPtr<ARenderNode> Node;
         AutoPtr<IChangePacket> Packet;
@@ -45,6 +48,7 @@ private:
     std::vector<Entry> mQueue;
     std::vector<Callback> mCallbacks;
     bool mChanged = false;
+    std::optional<std::vector<SBox3>> mChanges; ///< once somebody has taken them
 };
 
 class PersistentObjectManager : public StandardObjectManager {

@@ -29,9 +29,9 @@ double MostPixels(const Solid& solid, std::uint32_t corners) {
 
 /// Relative to the origin, with the given indices or its own.
 AutoPtr<SimpleMesh> Build(AVirtualDevice* device, const Solid& solid, std::uint32_t corners, bool isFaceted,
-                          std::optional<double3> wanted, double3& origin, AIndexBuffer* indices) {
+                          std::optional<double3> wanted, double3& origin, AIndexBuffer* indices,
+                          std::vector<std::uint32_t>& facets) {
     MeshMaker maker;
-    std::vector<std::uint32_t> facets;
     solid.Triangulate(maker.Points, maker.Normals, maker.Indices, corners, 1, &facets);
     if (isFaceted)
         maker.Facet();
@@ -46,9 +46,13 @@ AutoPtr<SimpleMesh> Build(AVirtualDevice* device, const Solid& solid, std::uint3
         mesh->IndexBuffer(indices);
     if (isOutside)
         mesh->ClosedSkin(SimpleMesh::Skin::CounterClockwise);
-    if (corners > Solid::kPlainCorners)
-        MeshPolygons::Attach(*mesh, [facets = std::move(facets)] { return facets; });
     return mesh;
+}
+
+/// Edges run between the facets of the plain solid, however fine the mesh is.
+void KeepFacets(SimpleMesh& mesh, std::uint32_t corners, std::vector<std::uint32_t> facets) {
+    if (corners > Solid::kPlainCorners)
+        MeshPolygons::Attach(mesh, [facets = std::move(facets)] { return facets; });
 }
 
 } // namespace
@@ -77,7 +81,11 @@ AutoPtr<SolidMesh> SolidMesh::For(AVirtualDevice* device, const Solid& solid, st
 
 AutoPtr<SimpleMesh> SolidMesh::ForOne(AVirtualDevice* device, const Solid& solid, std::uint32_t corners, bool isFaceted,
                                       double3& origin) {
-    return Build(device, solid, corners, isFaceted, std::nullopt, origin, nullptr);
+    std::vector<std::uint32_t> facets;
+    const AutoPtr<SimpleMesh> mesh = Build(device, solid, corners, isFaceted, std::nullopt, origin, nullptr, facets);
+    if (mesh)
+        KeepFacets(*mesh, corners, std::move(facets));
+    return mesh;
 }
 
 SolidMesh::Known& SolidMesh::AllKnown() {
@@ -122,12 +130,14 @@ AutoPtr<SolidMesh> SolidMesh::Make(AVirtualDevice* device, const Solid& unit, st
             return alike;
     }
     double3 origin;
+    std::vector<std::uint32_t> facets;
     const AutoPtr<SimpleMesh> mesh =
-        Build(device, unit, corners, isFaceted, double3(), origin, alike ? alike->IndexBuffer() : nullptr);
+        Build(device, unit, corners, isFaceted, double3(), origin, alike ? alike->IndexBuffer() : nullptr, facets);
     if (!mesh)
         return nullptr;
     const AutoPtr<SolidMesh> made = new SolidMesh(*mesh, unit, key);
     made->AddFewer(device, unit, alike.Get());
+    KeepFacets(*made, corners, std::move(facets));
     const std::lock_guard lock(known.mutex);
     known.meshes[key] = made.Get();
     return made;
@@ -165,18 +175,16 @@ void SolidMesh::AddFewer(AVirtualDevice* device, const Solid& unit, const SolidM
     }
 }
 
-void SolidMesh::Draw(ADrawContext& context) {
-    const Matrix4<double>& world = context.ExactWorldMatrix();
+SimpleMesh& SolidMesh::SeenAt(const Matrix4<double>& world, const ADrawContext& context) {
     SBox3 box(ModelBox());
     box.TransformAndRebox(world);
     const double pixels =
         ViewFrustum::OfPicture(context, box).MostPixels(box, mDiameter * ScaleOf(world, mIsRoundAlong ? 3 : 2));
     const auto seen = std::ranges::find_if(mFewer, [&](const Seen& fewer) { return pixels <= fewer.most; });
-    if (seen != mFewer.end())
-        seen->mesh->SimpleMesh::Draw(context);
-    else
-        SimpleMesh::Draw(context);
+    return seen != mFewer.end() ? *seen->mesh : *this;
 }
+
+void SolidMesh::Draw(ADrawContext& context) { SeenAt(context.ExactWorldMatrix(), context).SimpleMesh::Draw(context); }
 
 void SolidMesh::RequireVertexFormat(AVertexFormat* format, bool) {
     // At once: the next effect may want other fields.

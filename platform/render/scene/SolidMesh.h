@@ -24,6 +24,8 @@ public:
     static AutoPtr<SimpleMesh> ForOne(AVirtualDevice* device, const ASolid<double>& solid, std::uint32_t corners,
                                       bool isFaceted, double3& origin);
 
+    /// What is drawn for it there.
+    SimpleMesh& SeenAt(const Matrix4<double>& world, const ADrawContext& context);
     void Draw(ADrawContext& context) override;
     void RequireVertexFormat(AVertexFormat* format, bool on) override;
     void Delete() override;

@@ -87,7 +87,7 @@ void ASpatialCell::Build(const ListOfNodes& nodes) {
     mBranches.clear();
     mWaiting.clear();
     mPlaces.clear();
-    mCount = mLateCount = mSlopeCount = 0;
+    mCount = mLateCount = 0;
     mAreas = nullptr;
     mEntries.reserve(static_cast<std::size_t>(nodes.Count()));
     mPlaces.reserve(static_cast<std::size_t>(nodes.Count()));
@@ -182,7 +182,8 @@ void ASpatialCell::Rebuild() {
             entry.Leaf = kLoose;
             mWaiting.push_back(i);
         } else {
-            FindArea(entry);
+            if (entry.Leaf < 0) // else it stands where it stood
+                FindArea(entry);
             placed.push_back(i);
         }
     }
@@ -263,41 +264,22 @@ bool ASpatialCell::Place(int at) {
 }
 
 void ASpatialCell::FindArea(Entry& entry) {
-    ForgetArea(entry);
-    const std::optional<FlatPlace> place = mKnowsAreas ? AreaOf(*entry.Node) : std::nullopt;
-    if (!place)
-        return;
-    constexpr double kLevel = 1e-9;
-    entry.Area = 1 - std::abs(place->normal.z) > kLevel ? Entry::kSlope : Entry::kLevelArea;
-    mSlopeCount += entry.Area == Entry::kSlope;
-    mAreas = nullptr;
+    if (const std::optional<FlatPlace> place = mAreas ? AreaOf(*entry.Node) : std::nullopt)
+        entry.Area = mAreas->Add(*place, entry.Box);
 }
 
-void ASpatialCell::ForgetArea(Entry& entry) {
-    if (entry.Area == Entry::kNoArea)
-        return;
-    mSlopeCount -= entry.Area == Entry::kSlope;
-    entry.Area = Entry::kNoArea;
-    mAreas = nullptr;
-}
-
-std::shared_ptr<const FlatAreas> ASpatialCell::Areas() {
+std::shared_ptr<FlatAreas> ASpatialCell::Areas() {
     Settle();
-    if (!std::exchange(mKnowsAreas, true))
+    if (!mAreas) {
+        mAreas = std::make_shared<FlatAreas>();
         for (Entry& entry : mEntries)
             if (entry.Leaf >= 0)
                 FindArea(entry);
-    if (mAreas || mSlopeCount == 0)
-        return mAreas;
-    std::vector<FlatAreas::Area> areas;
-    for (const Entry& entry : mEntries)
-        if (entry.Area != Entry::kNoArea)
-            if (const std::optional<FlatPlace> place = AreaOf(*entry.Node))
-                areas.push_back({*place, entry.Box});
-    return mAreas = std::make_shared<const FlatAreas>(std::move(areas));
+    }
+    return mAreas->HaveSlopes() ? mAreas : nullptr;
 }
 
-static void AppendAreas(IWorldIterator* nodes, std::vector<std::shared_ptr<const FlatAreas>>& areas) {
+static void AppendAreas(IWorldIterator* nodes, std::vector<std::shared_ptr<FlatAreas>>& areas) {
     while (ARenderNode* node = nodes ? nodes->Next() : nullptr)
         if (auto* cell = node->IsCell() ? InterfaceOf<ASpatialCell>(node) : nullptr) {
             if (auto own = cell->Areas())
@@ -306,12 +288,13 @@ static void AppendAreas(IWorldIterator* nodes, std::vector<std::shared_ptr<const
             AppendAreas(node->GetIterator(Traversal).get(), areas);
         }
 }
-void AppendAreas(IWorld& world, std::vector<std::shared_ptr<const FlatAreas>>& areas) {
+void AppendAreas(IWorld& world, std::vector<std::shared_ptr<FlatAreas>>& areas) {
     AppendAreas(world.GetIterator(Traversal).get(), areas);
 }
 
 void ASpatialCell::TakeOut(int entry) {
-    ForgetArea(mEntries[entry]);
+    if (const int area = std::exchange(mEntries[entry].Area, kNone); area != kNone)
+        mAreas->Remove(area);
     const int leaf = std::exchange(mEntries[entry].Leaf, kNone);
     if (leaf < 0)
         return; // it waits; the next walk drops it

@@ -39,7 +39,7 @@ class ASpatialCell : public ARenderNode {
     /// The nodes that may pass the test. What has no box yet, or reaches out of it, is always among them.
     IteratorPtr Find(const Test&);
     /// Those among the nodes; null while all are level, so that nobody has to ask which one a line lies on.
-    std::shared_ptr<const Devices::FlatAreas> Areas();
+    std::shared_ptr<Devices::FlatAreas> Areas();
 
     bool IsCell() const override;
     bool IsOriginal() const override;
@@ -60,7 +60,7 @@ private:
         int Next = kNone; ///< another entry of the same node
         double Order = 0;
         bool Late = false; ///< belongs before entries that stand before it here
-        enum { kNoArea, kLevelArea, kSlope } Area = kNoArea;
+        int Area = kNone;  ///< its number among them
     };
     struct Branch {
         SBox3 Box;
@@ -76,7 +76,6 @@ private:
     bool Place(int entry);
     void TakeOut(int entry);
     void FindArea(Entry&);
-    void ForgetArea(Entry&);
     void Refit(int branch);
 
     std::vector<Entry> mEntries;
@@ -85,14 +84,12 @@ private:
     std::unordered_map<const ARenderNode*, int> mPlaces;
     int mCount = 0;
     int mLateCount = 0;
-    double mLastOrder = 0;    ///< of the entries that aren't late
-    bool mKnowsAreas = false; ///< since somebody asked
-    int mSlopeCount = 0;
-    std::shared_ptr<const Devices::FlatAreas> mAreas; ///< null: others than before
+    double mLastOrder = 0;                      ///< of the entries that aren't late
+    std::shared_ptr<Devices::FlatAreas> mAreas; ///< null: nobody has asked
 };
 
 /// Adds those of all cells that stand where the world does.
-void AppendAreas(IWorld& world, std::vector<std::shared_ptr<const Devices::FlatAreas>>& areas);
+void AppendAreas(IWorld& world, std::vector<std::shared_ptr<Devices::FlatAreas>>& areas);
 
 class BSPCell : public ASpatialCell {
     VYR_INTERFACE(BSPCell, ASpatialCell, L"BSPCell")

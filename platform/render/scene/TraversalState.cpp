@@ -333,32 +333,36 @@ void TraversalStateList::SortByDistance(const ADrawContext& context) {
             return std::tie(Place, other.Far, Plane, OnTop) < std::tie(other.Place, Far, other.Plane, other.OnTop);
         }
     };
-    // Level planes by their height.
-    std::vector<std::pair<double, int>> levels;
+    // Level planes by their height, as thick as rounding makes them.
+    struct Level {
+        double Low, High;
+        int Place = 0;
+    };
+    std::vector<Level> levels;
     for (const Plane& plane : mPlanes)
         if (IsLevel(plane.Box))
-            levels.emplace_back(plane.Box.mMin.z, 0);
-    std::ranges::sort(levels);
-    const int below = static_cast<int>(std::ranges::lower_bound(levels, std::pair(eye, 0)) - levels.begin());
+            levels.push_back({plane.Box.mMin.z, plane.Box.mMax.z});
+    std::ranges::sort(levels, {}, &Level::Low);
+    const int below = static_cast<int>(std::ranges::lower_bound(levels, eye, {}, &Level::Low) - levels.begin());
     const int count = static_cast<int>(levels.size());
     // Those below the eye and those above it lie on different sides of it: neither covers the other.
     for (int i = 0; i < count; ++i)
-        levels[static_cast<std::size_t>(i)].second = 2 * (i < below ? i : count - 1 - i + below) + 1;
+        levels[static_cast<std::size_t>(i)].Place = 2 * (i < below ? i : count - 1 - i + below) + 1;
     const auto keyOf = [&](const SBox3& box, int plane) {
         if (!box.IsBounded())
             return Key{2 * count, 0, plane, false};
         if (plane >= 0 && IsLevel(box))
-            return Key{std::ranges::lower_bound(levels, std::pair(box.mMin.z, 0))->second, 0, plane, false};
+            return Key{std::ranges::lower_bound(levels, box.mMin.z, {}, &Level::Low)->Place, 0, plane, false};
         int place = 2 * count;
         // What ends in a level lies on one side of it, whatever rounding makes of its box.
         const double3 size = box.mMax - box.mMin;
         const double rounded = 1e-6 * std::max({size.x, size.y, size.z});
-        const auto above = std::ranges::lower_bound(levels, std::pair(box.mMax.z - rounded, 0));
-        if (above != levels.end() && above->first < eye)
-            place = above->second - 1;
-        const auto under = std::ranges::lower_bound(levels, std::pair(box.mMin.z + rounded, 2 * count));
-        if (under != levels.begin() && std::prev(under)->first > eye)
-            place = std::min(place, std::prev(under)->second - 1);
+        const auto above = std::ranges::lower_bound(levels, box.mMax.z - rounded, {}, &Level::High);
+        if (above != levels.end() && above->Low < eye)
+            place = above->Place - 1;
+        const auto under = std::ranges::upper_bound(levels, box.mMin.z + rounded, {}, &Level::Low);
+        if (under != levels.begin() && std::prev(under)->Low > eye)
+            place = std::min(place, std::prev(under)->Place - 1);
         // A slab reaches farther back than what stands on it, wherever their middles are.
         double far = view.m[3][2];
         for (int axis = 0; axis < 3; ++axis)

@@ -20,6 +20,9 @@ public:
     static ViewFrustum OfPicture(const ADrawContext&, const SBox3& box);
     static const UString* PictureKey();
 
+    /// Leaves out what lies so many pixels beside a part of the viewport. Only good for Meets from then on.
+    void Narrow(const SBox2& part, double reach);
+
     /// False when the box lies wholly outside one of the view's sides.
     bool Meets(const SBox3& box) const {
         for (const Side& side : mSides) {

@@ -48,6 +48,14 @@ ViewFrustum::ViewFrustum(const Matrix4<double>& m, const SBox2& view, double rea
                               Length(double3(y.x, y.y, y.z)) * (view.maxY - view.minY) / 2);
 }
 
+void ViewFrustum::Narrow(const SBox2& part, double reach) {
+    const Side x = (mSides[0] - mSides[1]) * 0.5, y = (mSides[2] - mSides[3]) * 0.5;
+    mSides[0] = x - mDepth * ((part.minX - reach) / mHalfWidth - 1);
+    mSides[1] = mDepth * ((part.maxX + reach) / mHalfWidth - 1) - x;
+    mSides[2] = y - mDepth * (1 - (part.maxY + reach) / mHalfHeight);
+    mSides[3] = mDepth * (1 - (part.minY - reach) / mHalfHeight) - y;
+}
+
 const UString* ViewFrustum::PictureKey() {
     static const UString* const key = Intern(L"ViewFrustum");
     return key;
@@ -138,7 +146,10 @@ class FrustumAgent : public LibraryAgent<FrustumAgent> {
 public:
     static constexpr const wchar_t* kName = L"FrustumAgent";
     bool BeginPass(ADrawContext& context, IWorld*, bool) override {
-        mView = ViewFrustum(context, LineStroke::Widest() / 2);
+        const double reach = LineStroke::Widest() / 2;
+        mView = ViewFrustum(context, reach);
+        if (SBox2 part; context.VirtualDevice() && context.VirtualDevice()->Scissor(part))
+            mView.Narrow(part, reach);
         return true;
     }
     int ProcessItems(ADrawContext&, TraversalState& state, void*) override {

@@ -63,9 +63,6 @@ private:
         DrawManager::Flush(mContext);
     }
 
-    /// A scene that contains itself must not end the process.
-    static constexpr std::size_t kDeepest = 256;
-
     void Cell(ARenderNode& node, const TraversalState& parent, const TraversalState::Inherited* inherited,
               std::size_t depth) {
         auto* cell = InterfaceOf<ASpatialCell>(&node);

@@ -7,6 +7,10 @@ namespace VYR::Graphics {
 
 class Pipeline {
 public:
+    /// Groups and cells inside each other; what lies deeper isn't found. A scene that contains itself must not end the
+    /// process.
+    static constexpr std::size_t kDeepest = 800;
+
     Pipeline();
     ~Pipeline();
     ListOfAgents& Agents() { return mAgents; }

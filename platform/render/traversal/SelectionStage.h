@@ -32,7 +32,7 @@ class SelectionStage : public BaseStage {
     /// Nodes of a higher layer are seen above all others, whatever their depth. None: all are in one.
     void Layers(std::function<int(const ARenderNode&)> layerOf) { mLayerOf = std::move(layerOf); }
     /// Straight lines are seen in the planes of those that they lie on.
-    void Areas(std::vector<std::shared_ptr<const Devices::FlatAreas>> areas) { mAreas = std::move(areas); }
+    void Areas(std::vector<std::shared_ptr<Devices::FlatAreas>> areas) { mAreas = std::move(areas); }
     int Run(double time, void* data) override;
 
 protected:
@@ -45,7 +45,7 @@ private:
     void SortHits(const std::vector<double3>& seen);
 
     std::function<int(const ARenderNode&)> mLayerOf;
-    std::vector<std::shared_ptr<const Devices::FlatAreas>> mAreas;
+    std::vector<std::shared_ptr<Devices::FlatAreas>> mAreas;
     bool mEnabled = true, mMultiThreaded = false, mOrdered = false;
 };
 

@@ -11,8 +11,9 @@ namespace {
 
 constexpr uint32_t kCurveDeviation = 1;
 /// A lasting arc's chords in a full turn: at least, at most, and by the radius in deviations of the view. An arc that
-/// is large already is the one whose parts are looked at from near; there are never many.
-constexpr double kFewestChords = 60, kMostChords = 1500, kChordsBySize = 0.025;
+/// is large already is the one whose parts are looked at from near; there are never many. Four times as many stand for
+/// those that nobody makes finer later.
+constexpr double kFewestChords = 60, kMostChords = 1500, kChordsBySize = 0.025, kFinal = 4;
 
 struct Extent {
     explicit Extent(const ZxGeCurve3d& curve) {
@@ -41,10 +42,12 @@ void sampleCurvePoints(const ZxGiCommonDraw& draw, const ZxGeCurve3d& curve, ZxA
     sample(curve, extent, draw.deviation(kCurveDeviation, extent.centre()), points);
 }
 
-void sampleLastingArc(const ZxGiCommonDraw& draw, const ZxGeCircArc3d& arc, ZxArray<ZxGePoint3d>& points) {
+void sampleLastingArc(const ZxGiCommonDraw& draw, const ZxGeCircArc3d& arc, ZxArray<ZxGePoint3d>& points,
+                      bool isFinal) {
     const Extent extent(arc);
     const double deviation = draw.deviation(kCurveDeviation, extent.centre()), radius = std::abs(arc.radius());
-    const double chords = std::clamp(kChordsBySize * radius / deviation, kFewestChords, kMostChords);
+    const double more = isFinal ? kFinal : 1;
+    const double chords = std::clamp(more * kChordsBySize * radius / deviation, kFewestChords, more * kMostChords);
     const double half = std::numbers::pi / chords;
     sample(arc, extent, std::min(deviation, radius * half * half / 2), points);
 }

@@ -14,5 +14,7 @@ class ZxGiCommonDraw;
 /// Appends; a closed curve ends on its first point.
 void sampleCurvePoints(const ZxGiCommonDraw& draw, const ZxGeCurve3d& curve, ZxArray<ZxGePoint3d>& points);
 /// For what keeps its points however near the view comes, like wide arcs and those with dashes that run on: an arc that
-/// fits into the window looks round, and so do the parts of one that was large already.
-void sampleLastingArc(const ZxGiCommonDraw& draw, const ZxGeCircArc3d& arc, ZxArray<ZxGePoint3d>& points);
+/// fits into the window looks round, and so do the parts of one that was large already. Final: no finer mesh replaces
+/// it when it is seen from near.
+void sampleLastingArc(const ZxGiCommonDraw& draw, const ZxGeCircArc3d& arc, ZxArray<ZxGePoint3d>& points,
+                      bool isFinal = false);

@@ -64,7 +64,7 @@ private:
         if (arc.radius() > 0) {
             if (m_endsWithArc && m_run.last().isEqualTo(corners[0]))
                 m_run.setLogicalLength(before - 1);
-            sampleLastingArc(m_draw, arc, m_run);
+            sampleLastingArc(m_draw, arc, m_run, true);
         } else {
             for (int i = 0; i < 3; ++i)
                 appendPoint(corners[i]);
@@ -134,7 +134,10 @@ GsPtr<GsPolyline> makeStraightPiece(const CapturedPolyline& polyline, uint32_t d
                                     std::optional<int64_t> overriddenMarker) {
     GsPtr<GsPolyline> piece;
     if (polyline.markers) {
-        piece = new GsPolylineWithMarkers(polyline.count, polyline.points, polyline.markers, drawFlags);
+        const GsPtr<GsPolylineWithMarkers> marked(
+            new GsPolylineWithMarkers(polyline.count, polyline.points, polyline.markers, drawFlags));
+        marked->haveArcsOneMarker = polyline.haveArcsOneMarker;
+        piece = marked;
     } else {
         piece = acquirePolyline(drawFlags);
         piece->setPoints(polyline.count, polyline.points);

@@ -22,6 +22,7 @@ struct CapturedPolyline {
     bool endToEnd = false;                ///< a linetype runs on across the vertices
     bool isLetter = false;                ///< has no linetype
     const int64_t* markers = nullptr;     ///< one a vertex, may be null
+    bool haveArcsOneMarker = false;       ///< see GsPolylineWithMarkers
     const uint8_t* arcFlags = nullptr;    ///< non-zero at i: vertices i-1, i, i+1 lie on an arc; may be null
 };
 

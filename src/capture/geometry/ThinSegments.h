@@ -39,7 +39,15 @@ public:
             flush();
         else if (!m_points.isEmpty())
             m_points.setLogicalLength(m_points.length() - 1); // the arc brings the vertex along
+        const int first = m_points.length();
         sampleLastingArc(m_collector.draw(), arc, m_points);
+        if (m_points.length() - first == 2) { // no chord tells what it belongs to
+            ZxGeCircArc3d half = arc;
+            half.setAngles(arc.startAng(), (arc.startAng() + arc.endAng()) / 2);
+            const ZxGePoint3d end = m_points.last();
+            m_points[first + 1] = half.endPoint();
+            m_points.append(end);
+        }
         m_markers.resize(size_t(std::max<int64_t>(m_points.length() - 1, 0)), marker);
         m_hasArcs = true;
         if (!runsOn)
@@ -52,7 +60,8 @@ public:
 
     void flush() {
         const auto count = uint32_t(m_points.length());
-        if ((m_hasArcs || isCutByHost()) && (m_markers.empty() || m_markers.front() == m_markers.back())) {
+        if (((m_hasArcs && !m_runsOn) || isCutByHost()) &&
+            (m_markers.empty() || m_markers.front() == m_markers.back())) {
             m_collector.traits().setSelectionMarker(m_markers.empty() ? -1 : m_markers.front());
             const auto kind =
                 std::exchange(m_collector.curvePieceKind, m_runsOn ? Collector::kOrdinary : Collector::kCurve);
@@ -61,7 +70,7 @@ public:
         } else if (m_hasArcs) {
             CapturedPolyline chain{count, m_points.data(), &m_normal};
             chain.markers = m_markers.data();
-            chain.endToEnd = true;
+            chain.haveArcsOneMarker = chain.endToEnd = true;
             m_collector.drawPolyline(chain);
         } else if (count > 0) {
             m_collector.polylineWithNormal(count, m_points.data(), &m_normal,

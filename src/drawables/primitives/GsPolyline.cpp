@@ -128,6 +128,18 @@ GsPolylineWithMarkers::GsPolylineWithMarkers(uint32_t count, const ZxGePoint3d* 
     }
 }
 
+std::vector<GsPolylineWithMarkers::Segments> GsPolylineWithMarkers::arcs() const {
+    std::vector<Segments> arcs;
+    size_t first = 0;
+    for (const Run& run : m_runs) {
+        const size_t end = size_t(run.last) + 1;
+        if (haveArcsOneMarker && end - first > 1)
+            arcs.push_back({first, end});
+        first = end;
+    }
+    return arcs;
+}
+
 int64_t GsPolylineWithMarkers::gsMarker(int32_t index) const {
     if (m_runs.empty())
         return GsPolyline::gsMarker(index);

@@ -58,6 +58,14 @@ public:
     bool segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const override;
     GsPtr<GsDrawable> cloneForSubHighlight(const GsMarkerList&) override { return nullptr; }
 
+    /// From one up to another one.
+    struct Segments {
+        size_t first, end;
+    };
+    /// Those that are the chords of one arc each.
+    std::vector<Segments> arcs() const;
+    bool haveArcsOneMarker = false; ///< and straight segments another one each
+
 private:
     /// Segments with equal markers, up to the last one.
     struct Run {

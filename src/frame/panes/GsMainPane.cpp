@@ -168,7 +168,7 @@ void GsMainPane::DrawWorlds(ScriptInterpreter& interpreter, PaneContext& frame) 
         Fragment(wrapper()->fragment());
         m_kind = m_drawsMainWorld ? 1 : 2;
         if (m_drawsMainWorld && !m_interactiveRender && !IsValid())
-            context.view->lighting().updateShadowMaps(interpreter, world, *context.camera,
+            context.view->lighting().updateShadowMaps(interpreter, *ObjectManagers()[i], *context.camera,
                                                       context.view->sceneStyle().current().shadowMode,
                                                       std::exchange(m_shadowsOutdated, false));
         DrawWorld(interpreter, context, world);

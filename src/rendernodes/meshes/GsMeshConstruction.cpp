@@ -18,6 +18,7 @@
 #include "render/meshes/SimpleMesh.h"
 #include "render/objects/UString.h"
 #include "rendernodes/GsAttributeContext.h"
+#include "rendernodes/GsFinerArcs.h"
 #include "rendernodes/GsFinerBands.h"
 #include "rendernodes/GsFinerCurves.h"
 #include "rendernodes/meshes/GsMeshDescriptor.h"
@@ -351,8 +352,14 @@ AutoPtr<SimpleMesh> buildFinerMesh(const SimpleMesh& plain, std::shared_ptr<cons
 }
 
 AutoPtr<IRenderGeom> getPolylineMesh(EffectInstance* effect, GsPolyline& polyline) {
-    return findOrBuild(polyline.renderGeometryCache(), renderGeomKey(polylineSeed, effect),
-                       [&] { return buildLineMesh(polyline, true); });
+    return findOrBuild(polyline.renderGeometryCache(), renderGeomKey(polylineSeed, effect), [&] {
+        const AutoPtr<IRenderGeom> mesh = buildLineMesh(polyline, true);
+        const auto* marked = dynamic_cast<const GsPolylineWithMarkers*>(&polyline);
+        if (auto* made = marked ? InterfaceOf<SimpleMesh>(mesh.Get()) : nullptr)
+            if (const auto arcs = marked->arcs(); !arcs.empty())
+                GsFinerArcs::attach(*made, polyline.points(), arcs);
+        return mesh;
+    });
 }
 
 AutoPtr<IRenderGeom> getMergedMesh(EffectInstance* effect, GsMergedShapes& lines) {

@@ -26,13 +26,16 @@ namespace {
 constexpr size_t kMostGraphs = 512;
 constexpr double kNoCrease = 180.0;
 
-/// Hand-drawn looks, as fragments. Their inputs are set here and not on the graph, which may hold several of a kind.
-/// Without a colour the brush has that of the lines.
-void addSketch(GsStyleChain& chain, const GsSketch& sketch, uint32_t color = 0) {
+/// What the chain makes as lines, drawn by hand if the style wants that. The inputs are set here and not on the graph,
+/// which may hold several of a kind. Without a colour the brush has that of the lines.
+void addStrokes(GsStyleChain& chain, const GsSketch& sketch, uint32_t color = 0) {
     const auto set = [](StyleFragment* fragment, const wchar_t* input, float value) {
         if (fragment)
             fragment->Input(Intern(input))->AsFloat(value);
     };
+    StyleFragment* lines = chain.add(L"ToStylizationDataTypeFragment");
+    if (!sketch.isPlain())
+        set(lines, L"grain", 2); // pencils are coarse
     if (sketch.strokes > 1)
         if (StyleFragment* jitter = chain.add(L"JitterFragment")) {
             jitter->Input(Intern(L"count"))->AsInt(int(sketch.strokes));
@@ -68,8 +71,7 @@ void addSketch(GsStyleChain& chain, const GsSketch& sketch, uint32_t color = 0) 
 /// What the chain makes, with that pattern in pixels.
 AutoPtr<StyleGraph> newPatternGraph(const GsAttributeContext& context, GsStyleChain chain, uint32_t pattern,
                                     const GsSketch& sketch = {}) {
-    chain.add(L"ToStylizationDataTypeFragment");
-    addSketch(chain, sketch);
+    addStrokes(chain, sketch);
     chain.add(L"SymbolizationFragment");
     chain.add(L"LineWeightFragment");
     AutoPtr<StyleGraph> graph = chain.toGraph();
@@ -191,10 +193,8 @@ void GsEdgeStyleGraphs::addLines(StyleGraph& graph, const Look& look, Lines line
     GsSketch sketch = look.sketch;
     if (contours)
         sketch.overhang = 0; // silhouettes of round bodies have no corners
-    if (!sketch.isPlain()) {
-        chain.add(L"ToStylizationDataTypeFragment");
-        addSketch(chain, sketch, pen.color);
-    }
+    if (!sketch.isPlain())
+        addStrokes(chain, sketch, pen.color);
     const AutoPtr<LineStroke> stroke = new LineStroke;
     stroke->LineColor(pen.color);
     stroke->LineWeight(pen.width);

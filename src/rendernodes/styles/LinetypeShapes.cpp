@@ -12,6 +12,8 @@ namespace {
 
 constexpr double kDegree = std::numbers::pi / 180;
 constexpr size_t kMostPositions = 4;
+/// Shapes that draw others twice each come to more than any machine draws.
+constexpr size_t kMostBytes = 100'000;
 
 template <typename Key>
 const std::vector<uint8_t>* findShape(const ShapeTable& table, const std::map<Key, size_t>& index, const Key& key) {
@@ -161,6 +163,9 @@ ShapeResult parseShapeBytes(std::vector<ShapeCommand>& commands, const std::vect
 }
 
 ShapeResult ShapePathBuilder::add(const std::vector<uint8_t>& bytes, bool vertical) {
+    m_bytesRead += bytes.size();
+    if (m_bytesRead > kMostBytes)
+        return ShapeResult::kTooLong;
     std::vector<ShapeCommand> commands;
     if (const ShapeResult result = parseShapeBytes(commands, bytes); result != ShapeResult::kOk)
         return result;

@@ -45,6 +45,7 @@ struct ShapeCommand {
 enum class ShapeResult {
     kOk = 0,
     kMalformed = 2,
+    kTooLong = 4,
     kStackFull = 5,
     kStackEmpty = 6,
     kRecursion = 7,
@@ -76,6 +77,7 @@ private:
     std::vector<std::pair<double, double>> m_stack;
     std::vector<uint16_t> m_active;
     bool m_penDown = true;
+    size_t m_bytesRead = 0;
 };
 
 /// A character of a linetype's text, its control codes read.

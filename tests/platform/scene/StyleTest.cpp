@@ -7,6 +7,7 @@
 #include "render/lines/StyleFragment.h"
 #include "render/lines/StyleGraph.h"
 #include "render/lines/StyleParameters.h"
+#include "render/meshes/PolygonClip.h"
 #include "render/objects/ClassFactory.h"
 #include "render/objects/ObjModel.h"
 #include "render/scene/AttributeLODList.h"
@@ -133,6 +134,16 @@ TEST(Style, ClippingPolygonCutsInsideAndOutside) {
             blue += scene.At(i % 64, i / 64) == kBlue;
         EXPECT_NEAR(blue, invert ? 22 : 40, 6);
     }
+}
+
+TEST(Style, ClippingAgainLeavesFacesAsTheyAre) {
+    Scene scene;
+    const std::vector<double3> corners{{5, 5, 0}, {55, 5, 0}, {55, 55, 0}, {5, 55, 0}};
+    AutoPtr<PolygonClip> clip = new PolygonClip(corners, false);
+    AutoPtr<IRenderGeom> faces = scene.Rectangle(3, 0, 60, 60, 0, scene.Solid(kRed).Get())->RenderGeometry();
+    for (int i = 0; i < 30; ++i)
+        faces = clip->Cut(faces.Get(), Matrix4<double>(), Scene::Device());
+    EXPECT_LE(dynamic_cast<SimpleMesh&>(*faces).ElementCount(), 3 * 6);
 }
 
 } // namespace
