@@ -268,11 +268,12 @@ void WmfFaces::forEachBefore(const Place* places, size_t count, In depthsIn, F f
                         return;
                 continue;
             }
-            for (const Entry& entry : cell.faces) {
-                if (entry.nearest >= depths.second)
-                    break;
-                if (entry.left <= high.x && entry.right >= low.x && entry.top <= high.y && entry.bottom >= low.y &&
-                    !ask(entry.face))
+            // Of a stack the one just before it hides all.
+            auto entry = std::ranges::lower_bound(cell.faces, depths.second, {}, &Entry::nearest);
+            while (entry != cell.faces.begin()) {
+                --entry;
+                if (entry->left <= high.x && entry->right >= low.x && entry->top <= high.y && entry->bottom >= low.y &&
+                    !ask(entry->face))
                     return;
             }
         }
