@@ -283,7 +283,8 @@ std::vector<double3> computeSeenCorners(IWorld& world, const ARenderCamera& came
     if (!isParallel) {
         const Matrix4<double> back = toView.Inverse();
         for (const double2& corner : {double2(-1, -1), double2(1, -1), double2(-1, 1), double2(1, 1)}) {
-            const double3 front = back.TransformPoint({corner.x, corner.y, 0});
+            const double4 at = back.Transform(double4(corner.x, corner.y, 0, 1));
+            const double3 front = double3(at.x, at.y, at.z) * (1 / at.w);
             bool isInside = true;
             for (int axis = 0; axis < 3; ++axis)
                 isInside = isInside && front[axis] > box.mMin[axis] && front[axis] < box.mMax[axis];
