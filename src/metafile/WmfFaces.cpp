@@ -40,6 +40,26 @@ std::pair<Polygon, Polygon> split(const Polygon& polygon, const Side& side) {
     return parts;
 }
 
+/// How much of it lies above 0 for all sides.
+template <typename Sides>
+double areaWithin(const Sides& sides, const Polygon& polygon) {
+    thread_local Polygon inside, rest; // asked millions of times
+    rest = polygon;
+    for (const auto& side : sides) {
+        inside.clear();
+        for (size_t i = 0; i < rest.size(); ++i) {
+            const Place &a = rest[i], &b = rest[(i + 1) % rest.size()];
+            const double from = side(a), to = side(b);
+            if (from > 0)
+                inside.push_back(a);
+            if ((from > 0) != (to > 0))
+                inside.push_back(a + (b - a) * (from / (from - to)));
+        }
+        std::swap(inside, rest);
+    }
+    return areaOf(rest);
+}
+
 /// How much deeper it lies for each step to the right and down; the third is 0 where that can't be told.
 Place slopeOf(const Polygon& polygon) {
     Place normal;
@@ -226,20 +246,8 @@ WmfFaces::Cells WmfFaces::cellsOf(double left, double top, double right, double 
     return {cell(left, m_width), cell(top, m_height), cell(right, m_width), cell(bottom, m_height)};
 }
 
-template <typename In, typename F>
-void WmfFaces::forEachBefore(const Place* places, size_t count, In depthsIn, F f) const {
-    if (m_faces.empty())
-        return;
-    Place low = places[0], high = places[0];
-    for (size_t i = 1; i < count; ++i)
-        for (int axis = 0; axis < 3; ++axis) {
-            low[axis] = std::min(low[axis], places[i][axis]);
-            high[axis] = std::max(high[axis], places[i][axis]);
-        }
-    if (high.z <= m_nearest)
-        return;
-    ++m_question;
-    const auto ask = [&](uint32_t i) { return std::exchange(m_asked[i], m_question) == m_question || f(m_faces[i]); };
+template <typename F>
+void WmfFaces::forEachCellAt(const Place* places, size_t count, const Place& low, const Place& high, F f) const {
     const Cells cells = cellsOf(low.x, low.y, high.x, high.y);
     for (int row = cells.top; row <= cells.bottom; ++row) {
         int first = cells.left, last = cells.right;
@@ -254,29 +262,59 @@ void WmfFaces::forEachBefore(const Place* places, size_t count, In depthsIn, F f
             first = std::max(first, part.left);
             last = std::min(last, part.right);
         }
-        for (int column = first; column <= last; ++column) {
-            const Cell& cell = m_cells[size_t(row * m_across + column)];
-            if (cell.faces.empty())
-                continue;
-            Depths depths = depthsIn(cell, cornersOf(column, row));
-            if (depths.first > depths.second)
-                continue;
-            depths = {std::max(depths.first, low.z), std::min(depths.second, high.z)};
-            if (depths.first > cell.hiddenFrom) {
-                for (uint32_t i = 0; i < cell.coverCount; ++i)
-                    if (!ask(cell.cover + i))
-                        return;
-                continue;
-            }
-            for (const Entry& entry : cell.faces) {
-                if (entry.nearest >= depths.second)
-                    break;
-                if (entry.left <= high.x && entry.right >= low.x && entry.top <= high.y && entry.bottom >= low.y &&
-                    !ask(entry.face))
-                    return;
-            }
-        }
+        for (int column = first; column <= last; ++column)
+            if (!f(m_cells[size_t(row * m_across + column)], cornersOf(column, row)))
+                return;
     }
+}
+
+template <typename In, typename F>
+bool WmfFaces::forEachBefore(const Place* places, size_t count, In depthsIn, F f) const {
+    if (m_faces.empty())
+        return true;
+    Place low = places[0], high = places[0];
+    for (size_t i = 1; i < count; ++i)
+        for (int axis = 0; axis < 3; ++axis) {
+            low[axis] = std::min(low[axis], places[i][axis]);
+            high[axis] = std::max(high[axis], places[i][axis]);
+        }
+    if (high.z <= m_nearest)
+        return true;
+    bool isHidden = false;
+    forEachCellAt(places, count, low, high, [&](const Cell& cell, const std::array<Place, 4>& corners) {
+        if (low.z > cell.hiddenFrom)
+            return isHidden = true;
+        const Depths depths = depthsIn(cell, corners);
+        return depths.first > depths.second || (isHidden = depths.first > cell.hiddenFrom);
+    });
+    if (isHidden)
+        return false;
+    ++m_question;
+    const auto ask = [&](uint32_t i) { return std::exchange(m_asked[i], m_question) == m_question || f(m_faces[i]); };
+    forEachCellAt(places, count, low, high, [&](const Cell& cell, const std::array<Place, 4>& corners) {
+        if (cell.faces.empty())
+            return true;
+        Depths depths = depthsIn(cell, corners);
+        if (depths.first > depths.second)
+            return true;
+        depths = {std::max(depths.first, low.z), std::min(depths.second, high.z)};
+        if (depths.first > cell.hiddenFrom) {
+            for (uint32_t i = 0; i < cell.coverCount; ++i)
+                if (!ask(cell.cover + i))
+                    return false;
+            return true;
+        }
+        // Of a stack the one just before it hides all.
+        auto entry = std::ranges::lower_bound(cell.faces, depths.second, {}, &Entry::nearest);
+        while (entry != cell.faces.begin()) {
+            --entry;
+            if (entry->left <= high.x && entry->right >= low.x && entry->top <= high.y && entry->bottom >= low.y &&
+                !ask(entry->face))
+                return false;
+        }
+        return true;
+    });
+    return true;
 }
 
 WmfFaces::Sides WmfFaces::Face::sidesFor(uint32_t drawn) const {
@@ -319,7 +357,7 @@ std::vector<std::pair<double, double>> WmfFaces::seenOf(const Place& from, const
         return Depths(std::minmax(std::lerp(from.z, to.z, start), std::lerp(from.z, to.z, end)));
     };
     size_t joined = 64;
-    forEachBefore(ends, 2, depthsIn, [&](const Face& face) {
+    const bool mayShow = forEachBefore(ends, 2, depthsIn, [&](const Face& face) {
         hide(face.sides, from, to, hidden);
         if (order > 0 && order < face.order) {
             const Sides sides = face.sidesFor(order);
@@ -332,6 +370,8 @@ std::vector<std::pair<double, double>> WmfFaces::seenOf(const Place& from, const
         joined = std::max(joined, 2 * hidden.size());
         return hidden.size() > 1 || hidden[0].first > 0 || hidden[0].second < 1;
     });
+    if (!mayShow)
+        return {};
     join(leftHidden);
     join(rightHidden);
     for (auto left = leftHidden.begin(), right = rightHidden.begin();
@@ -363,6 +403,9 @@ bool WmfFaces::cutAway(const Sides& sides, std::vector<Polygon>& polygons) {
         };
         if (std::ranges::any_of(sides, isOutside))
             continue;
+        const double least = std::min(kLeastArea, areaOf(polygons[i]) / 2); // letters have smaller pieces
+        if (areaWithin(sides, polygons[i]) <= least)
+            continue;
         Polygon rest = polygons[i];
         std::vector<Polygon> around;
         for (const Side& side : sides) {
@@ -371,8 +414,6 @@ bool WmfFaces::cutAway(const Sides& sides, std::vector<Polygon>& polygons) {
                 around.push_back(std::move(outside));
             rest = std::move(inside);
         }
-        if (areaOf(rest) <= std::min(kLeastArea, areaOf(polygons[i]) / 2)) // letters have smaller pieces
-            continue;
         isCut = true;
         std::swap(polygons[i], polygons.back());
         polygons.pop_back();
@@ -410,7 +451,7 @@ WmfFaces::Seen WmfFaces::seenOf(const Polygon& polygon, uint32_t colour, uint32_
                             : Depths(std::minmax({depthAt(corners[0]), depthAt(corners[1]), depthAt(corners[2]),
                                                   depthAt(corners[3])}));
     };
-    forEachBefore(polygon.data(), polygon.size(), depthsIn, [&](const Face& face) {
+    const bool mayShow = forEachBefore(polygon.data(), polygon.size(), depthsIn, [&](const Face& face) {
         if (colour == kUnpainted || face.colour != colour) {
             cutAway(face.sidesFor(order), seen.polygons);
         } else if (alike.size() < kMostAlike) {
@@ -420,6 +461,8 @@ WmfFaces::Seen WmfFaces::seenOf(const Polygon& polygon, uint32_t colour, uint32_
         }
         return !isHidden && !seen.polygons.empty() && seen.polygons.size() <= kMostPieces;
     });
+    if (!mayShow)
+        return {};
     if (seen.polygons.size() > kMostPieces)
         return seenOfHalves(polygon, colour, order);
     if (!isHidden)
@@ -463,9 +506,9 @@ WmfFaces::Seen WmfFaces::seenOfHalves(const Polygon& polygon, uint32_t colour, u
 bool WmfFaces::hides(const Place& place, uint32_t order) const {
     bool isHidden = false;
     const auto depthsIn = [&](const auto&, const auto&) { return Depths(place.z, place.z); };
-    forEachBefore(&place, 1, depthsIn, [&](const Face& face) {
+    const bool mayShow = forEachBefore(&place, 1, depthsIn, [&](const Face& face) {
         isHidden = std::ranges::all_of(face.sidesFor(order), [&](const Side& side) { return side(place) > 0; });
         return !isHidden;
     });
-    return isHidden;
+    return isHidden || !mayShow;
 }

@@ -70,10 +70,14 @@ private:
     Cells cellsOf(double left, double top, double right, double bottom) const;
     std::array<Place, 4> cornersOf(int column, int row) const;
     void coverByMany(Cell& cell, const std::array<Place, 4>& corners);
+    /// Calls f(cell, corners) until it answers false.
+    template <typename F>
+    void forEachCellAt(const Place* places, size_t count, const Place& low, const Place& high, F f) const;
     /// Calls f(face) once for each that may hide a part of that, until it answers false. The other function answers how
-    /// deep what is asked about lies in a cell; what isn't there is deeper at its nearest than at its farthest.
+    /// deep what is asked about lies in a cell; what isn't there is deeper at its nearest than at its farthest. False
+    /// without any call when covered cells hide all of it.
     template <typename In, typename F>
-    void forEachBefore(const Place* places, size_t count, In depthsIn, F f) const;
+    bool forEachBefore(const Place* places, size_t count, In depthsIn, F f) const;
 
     const double m_width, m_height;
     std::deque<Face> m_faces; ///< there may be millions: they aren't moved

@@ -621,6 +621,13 @@ void GsStdGenericNode::drawWorldChildren(GsViewState& view, bool areHeldBack) {
                     entity->genericImp().mergedShapes = nullptr;
                     entity->takeNewStamp();
                 }
+        // Other views showed them by these shapes.
+        std::vector<GsSceneModel*> models;
+        collectModels(models);
+        for (GsSceneModel* model : models)
+            for (const auto& shown : toGsModel(model)->viewEntries())
+                if (shown->view != &view)
+                    shown->view->noteRegenerated(*this, *toGsModel(model));
         lines = nullptr;
     }
     if (GsNodeConsolidation* siblings = view.walk().siblings;

@@ -103,6 +103,32 @@ TEST_P(MergedLines, makeRoomForOneThatComesBack) {
     }
 }
 
+TEST_P(MergedLines, stayInOneWindowWhenAnotherDrawsThemSingly) {
+    for (int i = 0; i < 3; ++i)
+        add({}, DrawingFixture::rectangle(place(i) + 1, 10, place(i) + 9, 90));
+    draw();
+    const std::vector<uint32_t> before = frame();
+    EXPECT_EQ(pixel(place(1) + 5, 50), kWhite);
+
+    windows::Window otherWindow(kSize, kSize);
+    ZxGsDevice* other = kernel->createDevice(&otherWindow, 0);
+    ZxGsView* otherView = kernel->createView();
+    otherView->setViewport({0, 0, kSize - 1, kSize - 1});
+    other->add(otherView);
+    showModelSpace(db, otherView, model);
+    Style hidden;
+    hidden.setTrait(Style::kFaces, Style::kUnlitFaces);
+    hidden.setTrait(Style::kFaceColors, Style::kBackgroundColor);
+    hidden.setTrait(Style::kEdges, Style::kFacetEdges);
+    otherView->setVisualStyle(hidden);
+    other->update(nullptr, false);
+    draw();
+    EXPECT_EQ(frame(), before);
+    other->erase(otherView);
+    kernel->deleteView(otherView);
+    kernel->deleteDevice(other);
+}
+
 TEST_P(MergedLines, areFoundByWindows) {
     addLines();
     const auto ids = [&](int from, int to) {
