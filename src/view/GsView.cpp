@@ -472,13 +472,19 @@ void GsView::cancelViewActionsFor(const void* object) {
     std::erase_if(m_actions, [&](const auto& action) { return action->matches(object); });
 }
 
+/// They call the host, which may bring about further ones.
 void GsView::runViewActions() {
-    const std::lock_guard lock(m_actionsMutex);
-    while (!m_actions.empty()) {
-        const std::unique_ptr<GsViewAction> action = std::move(m_actions.front());
-        m_actions.pop_front();
+    const auto next = [this] {
+        const std::lock_guard lock(m_actionsMutex);
+        std::unique_ptr<GsViewAction> action;
+        if (!m_actions.empty()) {
+            action = std::move(m_actions.front());
+            m_actions.pop_front();
+        }
+        return action;
+    };
+    while (const std::unique_ptr<GsViewAction> action = next())
         action->process();
-    }
 }
 
 bool GsView::hasNoViewActions() const {

@@ -51,6 +51,12 @@ const std::vector<Deed>& deeds() {
         {"add", [](Host& h) { h.addSquare(3); }},
         {"erase the layer", [](Host& h) { h.db.erase(h.layer->objectId()); }},
         {"colour the layer", [](Host& h) { h.layer->setColor(ZxCmEntityColor(0xC20000FF)); }},
+        {"add a layer and colour it",
+         [](Host& h) {
+             auto* layer = h.db.add(std::make_unique<ZxDbLayerTableRecord>(), h.db.layerTableId(),
+                                    (L"L" + std::to_wstring(h.random())).c_str());
+             layer->setColor(ZxCmEntityColor(0xC200FF00));
+         }},
         {"erase the block", [](Host& h) { h.db.erase(h.block->objectId()); }},
         {"erase all",
          [](Host& h) {
