@@ -16,12 +16,19 @@ namespace VYR::Devices {
 namespace {
 
 std::mutex keeping; // of what sources give; seldom enough for one of all buffers
+// Of lines and points: patterns are made of them.
 std::atomic<std::size_t> heldWords{0};
+
+// Bodies have normals.
+std::size_t Counted(const AVertexFormat* format, const std::vector<std::uint32_t>& words) {
+    constexpr std::uint32_t kNormal = 1;
+    return format && format->Field(kNormal) ? 0 : words.size();
+}
 
 } // namespace
 
 std::size_t VertexRoom() {
-    constexpr std::size_t kWords = 3, kMost = 128'000'000, kSmall = 2000;
+    constexpr std::size_t kWords = 3, kMost = 64'000'000, kSmall = 2000;
     return std::max(kMost - std::min(heldWords / kWords, kMost), kSmall);
 }
 
@@ -32,7 +39,7 @@ AVertexBuffer::AVertexBuffer(AVertexFormat* format, std::uint32_t vertexCount, s
         mData.assign(given, given + words);
     else
         mData.resize(words);
-    heldWords += mData.size();
+    heldWords += Counted(format, mData);
 }
 
 AVertexBuffer::AVertexBuffer(AVertexBuffer* const* streams, int count) {
@@ -45,7 +52,7 @@ AVertexBuffer::AVertexBuffer(AVertexFormat* format, std::uint32_t vertexCount,
                              std::shared_ptr<const APrimitiveSource> source)
     : mFormat(format), mVertexCount(vertexCount), mSource(std::move(source)) {}
 
-AVertexBuffer::~AVertexBuffer() { heldWords -= mData.size(); }
+AVertexBuffer::~AVertexBuffer() { heldWords -= Counted(mFormat.Get(), mData); }
 
 void AVertexBuffer::Keep() {
     if (!Source())
@@ -54,7 +61,7 @@ void AVertexBuffer::Keep() {
     if (mIsKept)
         return;
     mData.resize(std::size_t(mVertexCount) * VertexSize());
-    heldWords += mData.size();
+    heldWords += Counted(mFormat.Get(), mData);
     mSource->Points(0, mVertexCount, reinterpret_cast<float*>(mData.data()));
     mIsKept = true;
 }
@@ -87,8 +94,9 @@ void AVertexBuffer::Resize(std::uint32_t words) {
     if (!mStreams.empty())
         return mStreams[0]->Resize(words);
     Keep();
-    heldWords += words - mData.size();
+    heldWords -= Counted(mFormat.Get(), mData);
     mData.resize(words);
+    heldWords += Counted(mFormat.Get(), mData);
     if (const std::uint32_t size = VertexSize())
         mVertexCount = words / size;
     ++mVersion;
@@ -105,10 +113,11 @@ void AVertexBuffer::Write(int subBuffer, std::uint32_t firstWord, std::uint32_t 
 }
 
 void AVertexBuffer::Replace(AVertexFormat* format, std::vector<std::uint32_t> words) {
+    heldWords -= Counted(mFormat.Get(), mData);
     mFormat = format;
     mIsKept = true;
-    heldWords += words.size() - mData.size();
     mData = std::move(words);
+    heldWords += Counted(format, mData);
     mVertexCount = static_cast<std::uint32_t>(mData.size()) / std::max(1u, format->VertexSize());
     ++mVersion;
 }
