@@ -163,7 +163,7 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
     invalidateOnViewChange();
     syncDeviceSettings();
     if (m_parameters.stamp() > m_drawnParameters.stamp())
-        invalidateAll();
+        invalidateForCamera();
     rebuildLights();
     beginFrame();
     if (hasOutdatedHighlights(false))
@@ -393,7 +393,7 @@ void GsView::drawImmediate(const ZxGsDCRect& rect) {
         invalidateOnViewChange();
         syncDeviceSettings();
         if (m_parameters.stamp() > m_drawnParameters.stamp())
-            invalidateAll();
+            invalidateForCamera();
         m_lighting->rebuildLightSet();
         ZxDbDocument* document = nullptr;
         bool opened = false;
