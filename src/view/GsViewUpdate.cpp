@@ -148,7 +148,7 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
     const Scoped drawing(m_drawing, true);
     const Scoped atOnce(m_walk.drawsAtOnce, isAwaited());
     GsGlobals& globals = GsGlobals::get();
-    if (m_updateDisabled || !m_renderer || isEmpty(m_renderer->rectangle())) {
+    if (m_updateDisabled || !m_renderer || isEmpty(m_renderer->rectangle()) || isEmpty(m_viewport.rect)) {
         ++globals.frameCounter;
         return;
     }
