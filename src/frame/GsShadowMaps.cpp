@@ -17,12 +17,14 @@
 #include "render/lines/LineBuffer.h"
 #include "render/scene/ARenderNode.h"
 #include "render/scene/IWorld.h"
+#include "render/scene/SpatialCells.h"
 #include "render/scene/TraversalState.h"
 #include "render/scene/ViewHelper.h"
 #include "render/traversal/Pipeline.h"
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <numbers>
 #include <optional>
 #include <span>
@@ -165,16 +167,20 @@ AutoPtr<ShadowMapShadower> makeShadower(const UString* fragmentName, GsShadowKin
     return new ShadowMapShadower(fragment.Get());
 }
 
-/// Calls the function with the box of each node that has none of the flags.
-template <class F>
-void forEachBox(IWorldIterator* nodes, uint32_t withoutFlags, const F& function) {
-    while (ARenderNode* node = nodes ? nodes->Next() : nullptr) {
-        if (node->IsCell())
-            forEachBox(node->GetIterator(Traversal).get(), withoutFlags, function);
-        else if (!(node->mFlags & withoutFlags))
-            if (const SBox3 box = node->WorldBox(); !box.IsEmpty() && box.IsBounded())
+/// Calls the function with the box of each node that passes the test and has none of the flags.
+void forEachBox(IWorld* world, uint32_t withoutFlags, const ASpatialCell::Test& test,
+                const std::function<void(const SBox3&)>& function) {
+    const auto visit = [&](ARenderNode& node) {
+        if (!(node.mFlags & withoutFlags))
+            if (const SBox3 box = node.WorldBox(); !box.IsEmpty() && box.IsBounded() && test(box))
                 function(box);
-    }
+    };
+    const auto nodes = world ? world->GetIterator(AllNodes) : nullptr;
+    while (ARenderNode* node = nodes ? nodes->Next() : nullptr)
+        if (ARenderNode* cell = node->SpatialCell())
+            static_cast<ASpatialCell*>(cell)->Visit(test, visit);
+        else
+            visit(*node);
 }
 
 /// Adds the corners of what lies of the box within all the sides. Each side is a plane whose positive half counts.
@@ -266,14 +272,20 @@ std::vector<double3> computeSeenCorners(IWorld& world, const ARenderCamera& came
     constexpr double kSmallest = 0.0005;
     const double scale = std::max(Length(double3(x.x, x.y, x.z)), Length(double3(y.x, y.y, y.z)));
     SBox3 box;
-    forEachBox(world.GetIterator(AllNodes).get(), withoutFlags, [&](const SBox3& own) {
+    const auto addsToBox = [&](const SBox3& own) {
+        SBox3 both = box;
+        both.IncludeBox(own);
+        if (both == box)
+            return false;
         const double3 middle = (own.mMin + own.mMax) * 0.5, half = own.mMax - middle;
-        const auto reach = [&](const double4& side) {
+        return std::ranges::all_of(sides, [&](const double4& side) {
             return Dot(side, double4(middle, 1)) + std::abs(side.x) * half.x + std::abs(side.y) * half.y +
-                   std::abs(side.z) * half.z;
-        };
-        if (Length(half) * scale >= kSmallest * Dot(w, double4(middle, 1)) &&
-            std::ranges::all_of(sides, [&](const double4& side) { return reach(side) >= 0; }))
+                       std::abs(side.z) * half.z >=
+                   0;
+        });
+    };
+    forEachBox(&world, withoutFlags, addsToBox, [&](const SBox3& own) {
+        if (Length(own.mMax - own.mMin) / 2 * scale >= kSmallest * Dot(w, double4((own.mMin + own.mMax) * 0.5, 1)))
             box.IncludeBox(own);
     });
     std::vector<double3> corners;
@@ -460,18 +472,17 @@ bool computeLightViewProjection(ARenderCamera& camera, const BasicLightPropertie
         // All that throws a shadow on what the map holds.
         SBox3 depths;
         std::vector<double3> corners;
-        forEachBox(scene.world ? scene.world->GetIterator(AllNodes).get() : nullptr, NoShadowCast | NonSpatial,
-                   [&](const SBox3& box) {
-                       SBox3 own = box;
-                       own.TransformAndRebox(directions);
-                       if (own.mMin.x > held.mMax.x || own.mMax.x < held.mMin.x || own.mMin.y > held.mMax.y ||
-                           own.mMax.y < held.mMin.y)
-                           return;
-                       corners.clear();
-                       addCorners(corners, box, sides);
-                       for (const double3& corner : corners)
-                           depths.IncludePoint(directions.TransformPoint(corner));
-                   });
+        const auto isHeld = [&](SBox3 box) {
+            box.TransformAndRebox(directions);
+            return box.mMin.x <= held.mMax.x && box.mMax.x >= held.mMin.x && box.mMin.y <= held.mMax.y &&
+                   box.mMax.y >= held.mMin.y;
+        };
+        forEachBox(scene.world, NoShadowCast | NonSpatial, isHeld, [&](const SBox3& box) {
+            corners.clear();
+            addCorners(corners, box, sides);
+            for (const double3& corner : corners)
+                depths.IncludePoint(directions.TransformPoint(corner));
+        });
         if (depths.IsEmpty())
             return false;
         // Looks from the middle, where numbers are small. What lies behind the last thing is in its shadow, too.
