@@ -19,12 +19,14 @@
 #include "render/scene/ARenderNode.h"
 #include "render/scene/GeometryNode.h"
 #include "render/scene/IWorld.h"
+#include "render/scene/SpatialCells.h"
 #include "render/scene/TraversalState.h"
 #include "render/scene/ViewHelper.h"
 #include "render/traversal/Pipeline.h"
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <numbers>
 #include <optional>
 #include <span>
@@ -178,38 +180,35 @@ Range rangeOf(const double4& plane, const SBox3& box) {
     return {at - away, at + away};
 }
 
-/// Calls the function with the boxes of all that has none of the flags and may reach within all the sides. Each side is
-/// a plane whose positive half counts. Things that share a mesh come one by one where that reaches out: what is seen of
-/// them doesn't depend on with whom they are drawn.
-template <class F>
-void forEachBox(IWorldIterator* nodes, uint32_t withoutFlags, std::span<const double4> sides, const F& function) {
-    const auto reachesIn = [&](const SBox3& box) {
-        return std::ranges::all_of(sides, [&](const double4& side) { return rangeOf(side, box).most >= 0; });
-    };
-    while (ARenderNode* node = nodes ? nodes->Next() : nullptr) {
-        if (node->IsCell()) {
-            forEachBox(node->GetIterator(Traversal).get(), withoutFlags, sides, function);
-            continue;
-        }
-        const SBox3 box = node->mFlags & withoutFlags ? SBox3() : node->WorldBox();
-        if (box.IsEmpty() || !box.IsBounded() || !reachesIn(box))
-            continue;
-        auto* drawn = InterfaceOf<GeometryNode>(node);
+/// Calls the function with the box of each node that passes the test and has none of the flags. Things that share a
+/// mesh come one by one where that reaches out of the sides: what is seen of them doesn't depend on with whom they are
+/// drawn. Each side is a plane whose positive half counts.
+void forEachBox(IWorld* world, uint32_t withoutFlags, std::span<const double4> sides, const ASpatialCell::Test& test,
+                const std::function<void(const SBox3&)>& function) {
+    const auto visit = [&](ARenderNode& node) {
+        const SBox3 box = node.mFlags & withoutFlags ? SBox3() : node.WorldBox();
+        if (box.IsEmpty() || !box.IsBounded() || !test(box))
+            return;
+        auto* drawn = InterfaceOf<GeometryNode>(&node);
         const auto* mesh = drawn ? InterfaceOf<SimpleMesh>(drawn->RenderGeometry()) : nullptr;
         if (!mesh || !mesh->HasItems() ||
-            std::ranges::all_of(sides, [&](const double4& side) { return rangeOf(side, box).least >= 0; })) {
-            function(box);
-            continue;
-        }
-        Matrix4<double> world;
-        drawn->WorldMatrix(world);
+            std::ranges::all_of(sides, [&](const double4& side) { return rangeOf(side, box).least >= 0; }))
+            return function(box);
+        Matrix4<double> place;
+        drawn->WorldMatrix(place);
         for (const SimpleMesh::Item& item : mesh->Items()) {
             SBox3 own(item.box);
-            own.TransformAndRebox(world);
-            if (mesh->Shows(item) && reachesIn(own))
+            own.TransformAndRebox(place);
+            if (mesh->Shows(item) && test(own))
                 function(own);
         }
-    }
+    };
+    const auto nodes = world ? world->GetIterator(AllNodes) : nullptr;
+    while (ARenderNode* node = nodes ? nodes->Next() : nullptr)
+        if (ARenderNode* cell = node->SpatialCell())
+            static_cast<ASpatialCell*>(cell)->Visit(test, visit);
+        else
+            visit(*node);
 }
 
 /// Adds the corners of what lies of the box within all the sides.
@@ -301,9 +300,14 @@ std::vector<double3> computeSeenCorners(IWorld& world, const ARenderCamera& came
     constexpr double kSmallest = 0.0005;
     const double scale = std::max(Length(double3(x.x, x.y, x.z)), Length(double3(y.x, y.y, y.z)));
     SBox3 box;
-    forEachBox(world.GetIterator(AllNodes).get(), withoutFlags, sides, [&](const SBox3& own) {
-        const double3 middle = (own.mMin + own.mMax) * 0.5;
-        if (Length(own.mMax - middle) * scale >= kSmallest * Dot(w, double4(middle, 1)))
+    const auto addsToBox = [&](const SBox3& own) {
+        SBox3 both = box;
+        both.IncludeBox(own);
+        return !(both == box) &&
+               std::ranges::all_of(sides, [&](const double4& side) { return rangeOf(side, own).most >= 0; });
+    };
+    forEachBox(&world, withoutFlags, sides, addsToBox, [&](const SBox3& own) {
+        if (Length(own.mMax - own.mMin) / 2 * scale >= kSmallest * Dot(w, double4((own.mMin + own.mMax) * 0.5, 1)))
             box.IncludeBox(own);
     });
     std::vector<double3> corners;
@@ -490,13 +494,17 @@ bool computeLightViewProjection(ARenderCamera& camera, const BasicLightPropertie
         // All that throws a shadow on what the map holds.
         SBox3 depths;
         std::vector<double3> corners;
-        forEachBox(scene.world ? scene.world->GetIterator(AllNodes).get() : nullptr, NoShadowCast | NonSpatial, sides,
-                   [&](const SBox3& box) {
-                       corners.clear();
-                       addCorners(corners, box, sides);
-                       for (const double3& corner : corners)
-                           depths.IncludePoint(directions.TransformPoint(corner));
-                   });
+        const auto isHeld = [&](SBox3 box) {
+            box.TransformAndRebox(directions);
+            return box.mMin.x <= held.mMax.x && box.mMax.x >= held.mMin.x && box.mMin.y <= held.mMax.y &&
+                   box.mMax.y >= held.mMin.y;
+        };
+        forEachBox(scene.world, NoShadowCast | NonSpatial, sides, isHeld, [&](const SBox3& box) {
+            corners.clear();
+            addCorners(corners, box, sides);
+            for (const double3& corner : corners)
+                depths.IncludePoint(directions.TransformPoint(corner));
+        });
         if (depths.IsEmpty())
             return false;
         // Looks from the middle, where numbers are small. What lies behind the last thing is in its shadow, too.

@@ -185,21 +185,24 @@ bool GsView::isWaitingForJobs() {
     return m_jobsInFlight > 0 || !m_walk.packetsOfOthers.empty();
 }
 
-bool GsView::isUnchanged() const noexcept {
-    return m_invalidation.isClean() && m_drawView && m_drawView->cameraStamp >= m_parameters.stamp();
+bool GsView::hasOnlyNewContent() const noexcept {
+    return !m_invalidation.whole && m_invalidation.rects.empty() && m_drawView &&
+           m_drawView->cameraStamp >= m_parameters.stamp() &&
+           std::all_of(m_invalidation.types.begin() + ZxGsModel::kMain + 1, m_invalidation.types.end(),
+                       [](const auto& type) { return type.isClean(); });
 }
 
 void GsView::jobFinished(bool repaint) {
     const GsView* owner = ownerView() ? ownerView() : this;
-    if (repaint && owner->gsDevice())
-        windows::Window::invalidate(owner->gsDevice()->window());
+    if (const GsDevice* device = owner->gsDevice(); device && (repaint || device->isPictureDue()))
+        windows::Window::invalidate(device->window());
     if (m_jobsInFlight > 0)
         return;
     // Nobody waits for what an asynchronous update has queued: the host is asked to update again, whichever windows
     // show the results.
     for (const GsView* view : allViews())
-        if (const GsDevice* device = view->gsDevice();
-            device && view->hasRegenerated() && view->m_jobsInFlight == 0 && !device->isUpdating())
+        if (const GsDevice* device = view->gsDevice(); device && (view->hasRegenerated() || device->isPutOff()) &&
+                                                       view->m_jobsInFlight == 0 && !device->isUpdating())
             windows::Window::invalidate(device->window());
 }
 

@@ -89,7 +89,9 @@ public:
     /// Results have come and more will; the last of them asks for an update.
     bool isHalfRegenerated() { return m_regenerated.any && isWaitingForJobs(); }
     /// Whether nothing but results of regenerations is new.
-    bool isUnchanged() const noexcept;
+    bool isUnchanged() const noexcept { return m_invalidation.isClean() && hasOnlyNewContent(); }
+    /// Whether the camera, the look and what follows the cursor are as the window shows them.
+    bool hasOnlyNewContent() const noexcept;
     /// A walk that only collects what the one before had queued.
     void setCollecting(bool on) noexcept { m_walk.collecting = on; }
     void redrawThroughBridge();

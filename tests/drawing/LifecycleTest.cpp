@@ -1,5 +1,7 @@
 #include "drawing/DrawingFixture.h"
 
+#include "common/GsGlobals.h"
+#include "drawthread/GsDrawThread.h"
 #include "frame/GsFadeSettings.h"
 #include "frame/GsVirtualDevice.h"
 #include "host/ZxGsClientViewInfo.h"
@@ -69,6 +71,17 @@ TEST_P(Lifecycle, asynchronousUpdatesEndWithTheWholePicture) {
     EXPECT_TRUE(view->isValid());
     for (const Entity* cell : cells)
         ASSERT_EQ(cell->worldDraws, 1);
+}
+
+TEST_P(Lifecycle, editedEntitiesDontVanishUntilTheyAreDrawnAnew) {
+    fill();
+    draw();
+    change(cells[0], [](Entity& e) { e.world = {trueColor(kRed), rectangle(0, 0, 6, 6)}; });
+    device->updateAsynchronously(nullptr);
+    GsGlobals::get().drawThread.load()->waitForQueueEmpty();
+    EXPECT_EQ(pixel(3, 3), GetParam() ? kGreen : kRed);
+    idle();
+    EXPECT_EQ(pixel(3, 3), kRed);
 }
 
 TEST_P(Lifecycle, resultsShowInEveryWindow) {

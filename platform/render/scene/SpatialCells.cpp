@@ -320,16 +320,11 @@ void ASpatialCell::Refit(int branch) {
     }
 }
 
-IteratorPtr ASpatialCell::Find(const Test& test) {
+template <class Function>
+void ASpatialCell::ForEachEntry(const Test& test, const Function& function) {
     Settle();
-    std::vector<std::uint64_t> found((mEntries.size() + 63) / 64);
-    std::size_t count = 0;
-    const auto mark = [&](int entry) {
-        found[static_cast<std::size_t>(entry) / 64] |= std::uint64_t(1) << (entry % 64);
-        ++count;
-    };
     for (int entry : mWaiting)
-        mark(entry);
+        function(entry);
     std::vector<int> open;
     if (!mBranches.empty())
         open.push_back(0);
@@ -339,12 +334,25 @@ IteratorPtr ASpatialCell::Find(const Test& test) {
         if (branch.Box.IsEmpty() || !test(branch.Box))
             continue;
         for (int entry : branch.Entries)
-            mark(entry);
+            function(entry);
         if (branch.First != kNone) {
             open.push_back(branch.First);
             open.push_back(branch.Second);
         }
     }
+}
+
+void ASpatialCell::Visit(const Test& test, const std::function<void(ARenderNode&)>& function) {
+    ForEachEntry(test, [&](int entry) { function(*mEntries[entry].Node); });
+}
+
+IteratorPtr ASpatialCell::Find(const Test& test) {
+    std::vector<std::uint64_t> found((mEntries.size() + 63) / 64);
+    std::size_t count = 0;
+    ForEachEntry(test, [&](int entry) {
+        found[static_cast<std::size_t>(entry) / 64] |= std::uint64_t(1) << (entry % 64);
+        ++count;
+    });
     std::vector<int> entries;
     entries.reserve(count);
     for (std::size_t word = 0; word < found.size(); ++word)

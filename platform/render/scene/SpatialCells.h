@@ -38,6 +38,8 @@ class ASpatialCell : public ARenderNode {
 
     /// The nodes that may pass the test. What has no box yet, or reaches out of it, is always among them.
     IteratorPtr Find(const Test&);
+    /// Calls the function with them, in no order. The test may answer by what the function has learnt meanwhile.
+    void Visit(const Test&, const std::function<void(ARenderNode&)>&);
     /// Those among the nodes; null while all are level, so that nobody has to ask which one a line lies on.
     std::shared_ptr<Devices::FlatAreas> Areas();
 
@@ -69,6 +71,8 @@ private:
     };
     class FoundNodes;
 
+    template <class Function>
+    void ForEachEntry(const Test&, const Function&);
     IteratorPtr InOrder(std::vector<int> entries) const;
     void Settle();
     void Rebuild();
