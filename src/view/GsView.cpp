@@ -525,6 +525,14 @@ void GsView::invalidateAll() {
         invalidateRenderType(type, 0);
 }
 
+void GsView::invalidateForCamera() {
+    GsViewInvalidation::RenderType& main = m_invalidation.types[ZxGsModel::kMain];
+    const bool hasOnlyChanges = main.invalid ? main.state != 0 : !main.changes.empty();
+    invalidateAll();
+    if (hasOnlyChanges)
+        main.state = 2;
+}
+
 void GsView::invalidateRenderType(uint32_t renderType, uint32_t request) {
     if (renderType >= GsViewInvalidation::kRenderTypes)
         return;
@@ -562,10 +570,12 @@ void GsView::addPendingChange(GsChangeRecord* change) {
     changes.insert(place, GsPtr<GsChangeRecord>(change));
 }
 
-void GsView::noteRegenerated(const GsNode& node, const GsModel& model) {
+void GsView::noteRegenerated(const GsNode& node, GsModel& model) {
     const uint32_t type = model.renderType();
     if (type >= GsViewInvalidation::kRenderTypes)
         return;
+    if (type == ZxGsModel::kSprite)
+        m_spriteModels.insert(&model);
     m_regenerated.any = true;
     m_regenerated.progress = true;
     // A change of the node itself stays pending until its results are there; all others need the whole walk.
@@ -629,7 +639,10 @@ void GsView::invalidateModelCaches(ZxGsModel::InvalidationHint hint, ZxGsView* s
                 entry->model->invalidateNodes(hint, false); // its other views lose them, too
     if (hint == ZxGsModel::kHintViewUpdate)
         setInvalid(true);
-    invalidateAll();
+    if (hint == ZxGsModel::kHintPerView && source == this)
+        invalidateForCamera();
+    else
+        invalidateAll();
 }
 
 void GsView::dirtyAreaOfView(ZxGsDCRect& rect) const {

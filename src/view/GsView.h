@@ -79,7 +79,7 @@ public:
     // Attachment, by the device.
     void setDevice(GsDevice* device);
     /// A node of one of the view's models has been regenerated or must be: the next walk shows it.
-    void noteRegenerated(const GsNode& node, const GsModel& model) override;
+    void noteRegenerated(const GsNode& node, GsModel& model) override;
     void jobFinished(bool repaint) override;
     bool hasRegenerated() const noexcept { return m_regenerated.any; }
     /// Whether regenerations have ended since the last question that an update must still wait for.
@@ -110,6 +110,8 @@ public:
     // Invalidation.
     void addClippedDirtyRect(const ZxGsDCRect& rect);
     void invalidateAll() override;
+    /// Another camera shows everything anew, and what was drawn for the last one needn't be walked again.
+    void invalidateForCamera();
     void invalidateRenderType(uint32_t renderType, uint32_t request) override;
     void setInvalid(bool invalid) override;
     void noteWaiting() { m_waitingSince.touch(); }
