@@ -23,6 +23,8 @@ namespace {
 
 AVirtualDevice* virtualDevice() { return GsGlobals::get().virtualDevice; }
 
+constexpr double kLeastPause = 0.25; // between pictures of progress, in seconds
+
 double now() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
 
 /// The state of that name, made and kept when the device has none yet.
@@ -131,12 +133,13 @@ void GsDrawDevice::redraw(const GsDrawFrameParameters& parameters) {
         virtualDevice()->EndFrame();
         ++GsGlobals::get().failedFrames;
     }
-    constexpr double kLeastPause = 0.25, kLargestShare = 0.1;
+    constexpr double kLargestShare = 0.1;
     const double end = now();
     m_progressDueAt = end + std::max(kLeastPause, (end - start) / kLargestShare);
 }
 
 bool GsDrawDevice::isProgressDue() const { return now() > m_progressDueAt; }
+void GsDrawDevice::beginProgress() { m_progressDueAt = std::max<double>(m_progressDueAt, now() + kLeastPause); }
 
 void GsDrawDevice::drawFrame(const GsDrawFrameParameters& parameters) {
     if (!beginFrame()) {

@@ -42,6 +42,8 @@ public:
     /// Whether a picture of what has come so far is worth the delay of the whole: not when the last one is fresh. Any
     /// thread.
     bool isProgressDue() const;
+    /// What shall come into the picture has just begun.
+    void beginProgress();
     /// Targets of the running frame, null outside.
     VYR::Devices::ASwapChain* presentableTarget() const { return m_presentable.Get(); }
     VYR::Devices::ATarget* depthTarget() const { return m_depth.Get(); }

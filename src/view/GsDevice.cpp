@@ -228,23 +228,28 @@ void GsDevice::update(ZxGsDCRect* updateRect, bool asynchronous) {
     const GsDoor door;
     if (m_views.empty() || m_kind == kOffscreen || m_updateSuspended)
         return;
-    // While results of regenerations come in, one picture of them all is worth more than one of each.
-    const bool isUnchanged = std::ranges::all_of(m_views, &GsView::isUnchanged);
-    const auto canWait = [&] {
-        return asynchronous && isUnchanged && std::ranges::any_of(m_views, &GsView::isHalfRegenerated) &&
-               !m_drawDevice->isProgressDue();
-    };
-    if (canWait())
+    // While entities are regenerated, one picture of them all is worth more than one of each, and than one without
+    // them.
+    const bool canWait = asynchronous && std::ranges::all_of(m_views, &GsView::hasOnlyNewContent);
+    if (canWait && std::ranges::all_of(m_views, &GsView::isUnchanged) &&
+        std::ranges::any_of(m_views, &GsView::isHalfRegenerated) && !m_drawDevice->isProgressDue())
         return;
     if (asynchronous)
         updateViews(updateRect);
     else
         drawComplete([&] { updateViews(updateRect); });
-    if (canWait())
-        return;
+    if (canWait && std::ranges::any_of(m_views, &GsView::isWaitingForJobs)) {
+        if (!std::exchange(m_isPutOff, true))
+            m_drawDevice->beginProgress();
+        if (!m_drawDevice->isProgressDue())
+            return;
+    }
+    m_isPutOff = false;
     if (GsDrawThread* thread = drawThread())
         thread->redraw(m_drawDevice, asynchronous);
 }
+
+bool GsDevice::isPictureDue() const { return m_isPutOff && m_drawDevice->isProgressDue(); }
 
 void GsDevice::drawComplete(const std::function<void()>& draw) {
     const uint64_t breaks = GsGlobals::get().breaks();

@@ -66,6 +66,9 @@ public:
 
     /// A synchronous update runs, and ends with a complete picture.
     bool isUpdating() const { return m_updating; }
+    /// The window doesn't show yet what is new: it waits for regenerations, though not for long.
+    bool isPutOff() const { return m_isPutOff; }
+    bool isPictureDue() const;
     HWND window() const { return m_window; }
     const std::vector<GsView*>& views() const { return m_views; }
     ZxGsRenderProgressMonitor* progressMonitor() const { return m_monitor; }
@@ -116,6 +119,7 @@ private:
     ZxGsRenderProgressMonitor* m_monitor = nullptr; ///< of the interactive render
     bool m_updateSuspended = false;
     bool m_updating = false;
+    bool m_isPutOff = false;
     uint32_t m_hostValue = 0;
     uint64_t m_hostData = 0;
     uint8_t m_hostFlag = 0;

@@ -185,21 +185,24 @@ bool GsView::isWaitingForJobs() {
     return m_jobsInFlight > 0 || !m_walk.packetsOfOthers.empty();
 }
 
-bool GsView::isUnchanged() const noexcept {
-    return m_invalidation.isClean() && m_drawView && m_drawView->cameraStamp >= m_parameters.stamp();
+bool GsView::hasOnlyNewContent() const noexcept {
+    return !m_invalidation.whole && m_invalidation.rects.empty() && m_drawView &&
+           m_drawView->cameraStamp >= m_parameters.stamp() &&
+           std::all_of(m_invalidation.types.begin() + ZxGsModel::kMain + 1, m_invalidation.types.end(),
+                       [](const auto& type) { return type.isClean(); });
 }
 
 void GsView::jobFinished(bool repaint) {
     const GsView* owner = ownerView() ? ownerView() : this;
-    if (repaint && owner->gsDevice())
-        windows::Window::invalidate(owner->gsDevice()->window());
+    if (const GsDevice* device = owner->gsDevice(); device && (repaint || device->isPictureDue()))
+        windows::Window::invalidate(device->window());
     if (m_jobsInFlight > 0)
         return;
     // Nobody waits for what an asynchronous update has queued: the host is asked to update again, whichever windows
     // show the results.
     for (const GsView* view : allViews())
-        if (const GsDevice* device = view->gsDevice();
-            device && view->hasRegenerated() && view->m_jobsInFlight == 0 && !device->isUpdating())
+        if (const GsDevice* device = view->gsDevice(); device && (view->hasRegenerated() || device->isPutOff()) &&
+                                                       view->m_jobsInFlight == 0 && !device->isUpdating())
             windows::Window::invalidate(device->window());
 }
 
@@ -522,6 +525,14 @@ void GsView::invalidateAll() {
         invalidateRenderType(type, 0);
 }
 
+void GsView::invalidateForCamera() {
+    GsViewInvalidation::RenderType& main = m_invalidation.types[ZxGsModel::kMain];
+    const bool hasOnlyChanges = main.invalid ? main.state != 0 : !main.changes.empty();
+    invalidateAll();
+    if (hasOnlyChanges)
+        main.state = 2;
+}
+
 void GsView::invalidateRenderType(uint32_t renderType, uint32_t request) {
     if (renderType >= GsViewInvalidation::kRenderTypes)
         return;
@@ -559,10 +570,12 @@ void GsView::addPendingChange(GsChangeRecord* change) {
     changes.insert(place, GsPtr<GsChangeRecord>(change));
 }
 
-void GsView::noteRegenerated(const GsNode& node, const GsModel& model) {
+void GsView::noteRegenerated(const GsNode& node, GsModel& model) {
     const uint32_t type = model.renderType();
     if (type >= GsViewInvalidation::kRenderTypes)
         return;
+    if (type == ZxGsModel::kSprite)
+        m_spriteModels.insert(&model);
     m_regenerated.any = true;
     m_regenerated.progress = true;
     // A change of the node itself stays pending until its results are there; all others need the whole walk.
@@ -626,7 +639,10 @@ void GsView::invalidateModelCaches(ZxGsModel::InvalidationHint hint, ZxGsView* s
                 entry->model->invalidateNodes(hint, false); // its other views lose them, too
     if (hint == ZxGsModel::kHintViewUpdate)
         setInvalid(true);
-    invalidateAll();
+    if (hint == ZxGsModel::kHintPerView && source == this)
+        invalidateForCamera();
+    else
+        invalidateAll();
 }
 
 void GsView::dirtyAreaOfView(ZxGsDCRect& rect) const {

@@ -79,7 +79,7 @@ public:
     // Attachment, by the device.
     void setDevice(GsDevice* device);
     /// A node of one of the view's models has been regenerated or must be: the next walk shows it.
-    void noteRegenerated(const GsNode& node, const GsModel& model) override;
+    void noteRegenerated(const GsNode& node, GsModel& model) override;
     void jobFinished(bool repaint) override;
     bool hasRegenerated() const noexcept { return m_regenerated.any; }
     /// Whether regenerations have ended since the last question that an update must still wait for.
@@ -89,7 +89,9 @@ public:
     /// Results have come and more will; the last of them asks for an update.
     bool isHalfRegenerated() { return m_regenerated.any && isWaitingForJobs(); }
     /// Whether nothing but results of regenerations is new.
-    bool isUnchanged() const noexcept;
+    bool isUnchanged() const noexcept { return m_invalidation.isClean() && hasOnlyNewContent(); }
+    /// Whether the camera, the look and what follows the cursor are as the window shows them.
+    bool hasOnlyNewContent() const noexcept;
     /// A walk that only collects what the one before had queued.
     void setCollecting(bool on) noexcept { m_walk.collecting = on; }
     void redrawThroughBridge();
@@ -108,6 +110,8 @@ public:
     // Invalidation.
     void addClippedDirtyRect(const ZxGsDCRect& rect);
     void invalidateAll() override;
+    /// Another camera shows everything anew, and what was drawn for the last one needn't be walked again.
+    void invalidateForCamera();
     void invalidateRenderType(uint32_t renderType, uint32_t request) override;
     void setInvalid(bool invalid) override;
     void noteWaiting() { m_waitingSince.touch(); }

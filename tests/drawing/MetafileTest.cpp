@@ -112,8 +112,9 @@ void MetafileTest::drawEverything() {
         };
     };
     add({}, within(triangle), picture(4, 58), trueColor(0xFF00FF), script::line({0, 65, 0}, {50, 65, 0}), end);
-    add({}, within(box), trueColor(0xFF8000), rectangle(40, 50, 70, 80), trueColor(kGreen),
-        script::line({40, 85, 0}, {99, 85, 0}), end);
+    add(
+        {}, within(box), trueColor(0xFF8000), rectangle(40, 50, 70, 80), trueColor(kGreen),
+        [](auto& traits, auto&) { traits.setLineWeight(140); }, script::line({40, 85, 0}, {99, 85, 0}), end);
     auto wide = std::make_unique<ZxDbPolyline>();
     wide->vertices = {{{86, 36}, 0.4, 4, 4}, {{97, 36}, 0, 0, 0}};
     db.addEntity(std::move(wide));
@@ -122,6 +123,30 @@ void MetafileTest::drawEverything() {
         const uint32_t pixels[] = {0xFFFF0000, 0xFF0000FF, 0xFF00FF00, 0xFFFFFFFF};
         geometry.image(ZxGiImageBGRA32{2, 2, pixels}, {80, 44, 0}, {9, 6, 0}, {-6, 9, 0}, 0); // turned
     });
+}
+
+TEST_P(MetafileTest, holdsWhatChangedSinceTheLastUpdate) {
+    add({}, script::line({10, 50, 0}, {90, 50, 0}));
+    const auto painted = [&] {
+        windows::RecordingDeviceContext paper;
+        paint(page(kSize, kSize), &paper);
+        return paper.calls.size();
+    };
+    EXPECT_EQ(painted(), 1u) << "before the first update";
+    // Another model draws the same entities anew.
+    ZxGsModel* other = kernel->createModel(ZxGsModel::kMain, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
+    ZxGsView* second = kernel->createView();
+    second->setViewport({0, 0, kSize - 1, kSize - 1});
+    device->add(second);
+    ZxDbObject* space = nullptr;
+    ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
+    second->add(space, other);
+    space->close();
+    draw();
+    EXPECT_EQ(painted(), 1u) << "beside another model";
+    device->erase(second);
+    kernel->deleteView(second);
+    kernel->deleteModel(other);
 }
 
 TEST_P(MetafileTest, showsWhatTheWindowShows) {

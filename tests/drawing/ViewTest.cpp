@@ -52,6 +52,21 @@ TEST_P(View, isDrawnOnceItComesIntoSight) {
     EXPECT_NE(pixel(50, 55), kBackground);
 }
 
+TEST_P(View, showsWhatChangedWhileItsWindowWasMinimised) {
+    std::vector<Entity*> bands;
+    for (int i = 0; i < kSize; ++i)
+        bands.push_back(add({}, trueColor(kRed), rectangle(0, i, kSize, i + 1)));
+    draw();
+    view->setViewport({0, 0, -1, -1});
+    for (Entity* entity : bands)
+        change(entity, [](Entity& it) { it.world[0] = trueColor(kGreen); });
+    draw();
+    view->setViewport({0, 0, kSize - 1, kSize - 1});
+    draw();
+    for (int i = 0; i < kSize; ++i)
+        EXPECT_EQ(pixel(50, i), kGreen) << i;
+}
+
 TEST_P(View, tellsWhichPartOfTheWindowChanged) {
     view->setViewport({50, 0, kSize - 1, kSize - 1});
     view->setView({25, 50, 100}, {25, 50, 0}, {0, 1, 0}, 50, 100, ZxGsView::kParallel);
@@ -417,6 +432,27 @@ TEST_P(View, modelsOfEveryKindShowChangeAndMove) {
         view->erase(&shape);
         expect(kRed, kRed, kRed);
         kernel->deleteModel(own);
+    }
+}
+
+TEST_P(View, previewsFollowTheBlocksInThem) {
+    auto* block = db.addBlock(L"Block");
+    auto made = std::make_unique<Entity>();
+    made->world = {trueColor(kRed), rectangle(0, 0, 10, 10)};
+    Entity* const part = db.addEntity(std::move(made), {}, block->objectId());
+    for (auto type : {ZxGsModel::kSprite, ZxGsModel::kDirect, ZxGsModel::kTopDirect}) {
+        ZxGsModel* previews = kernel->createModel(type, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
+        Entity preview;
+        preview.world = {script::pushTransform(ZxGeMatrix3d::translation({40, 40, 0})), script::draw(block),
+                         script::popTransform()};
+        view->add(&preview, previews);
+        for (const uint32_t color : {kRed, kGreen, kBlue}) {
+            change(part, [&](Entity& entity) { entity.world.front() = trueColor(color); });
+            draw();
+            EXPECT_EQ(pixel(45, 45), color) << type;
+        }
+        view->erase(&preview);
+        kernel->deleteModel(previews);
     }
 }
 

@@ -6,6 +6,8 @@
 
 #include <epoxy/egl.h>
 
+#include <cstdlib>
+
 namespace VYR::Devices {
 
 namespace {
@@ -33,6 +35,13 @@ struct ThreadContext {
     }
 };
 thread_local ThreadContext threadContext;
+
+// Software OpenGL takes some megabytes for each frame and gives them back. The C library hands them to the system each
+// time, which can take longer than the frame itself, until a piece as large has come back to it once.
+void KeepMemoryOfFrames() {
+    void* volatile piece = std::malloc(8 << 20);
+    std::free(piece);
+}
 
 } // namespace
 
@@ -107,6 +116,8 @@ bool GLDevice::Open() {
             mSampleCounts.push_back(samples);
     mIsSoftware = GLShaders::IsSoftware();
     mLineThreads.Open(Display(), mContext);
+    if (mIsSoftware)
+        KeepMemoryOfFrames();
     const bool good = glGetError() == GL_NO_ERROR;
     Leave(); // whoever draws takes it
     return good;
