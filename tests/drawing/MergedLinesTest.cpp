@@ -1,5 +1,6 @@
 // Small entities that follow one another are drawn as one, and are still themselves for the host.
 
+#include "drawing/OtherWindow.h"
 #include "drawing/PickFixture.h"
 
 #include "host/ZxDbLinetypeTableRecord.h"
@@ -110,23 +111,46 @@ TEST_P(MergedLines, stayInOneWindowWhenAnotherDrawsThemSingly) {
     const std::vector<uint32_t> before = frame();
     EXPECT_EQ(pixel(place(1) + 5, 50), kWhite);
 
-    windows::Window otherWindow(kSize, kSize);
-    ZxGsDevice* other = kernel->createDevice(&otherWindow, 0);
-    ZxGsView* otherView = kernel->createView();
-    otherView->setViewport({0, 0, kSize - 1, kSize - 1});
-    other->add(otherView);
-    showModelSpace(db, otherView, model);
+    OtherWindow other(kernel, db, model);
     Style hidden;
     hidden.setTrait(Style::kFaces, Style::kUnlitFaces);
     hidden.setTrait(Style::kFaceColors, Style::kBackgroundColor);
     hidden.setTrait(Style::kEdges, Style::kFacetEdges);
-    otherView->setVisualStyle(hidden);
-    other->update(nullptr, false);
+    other.view->setVisualStyle(hidden);
+    other.draw();
     draw();
     EXPECT_EQ(frame(), before);
-    other->erase(otherView);
-    kernel->deleteView(otherView);
-    kernel->deleteDevice(other);
+}
+
+/// Upright lines on a layer, some of them in a block: dashes of 10 units, and beside each gap a mark, as only the host
+/// draws it.
+TEST_P(MergedLines, haveTheDashesThatTheHostCutsForTheirLayer) {
+    auto* fence = db.addLinetype(L"FENCE", {10});
+    fence->addSymbol(-10, fence->objectId(), {L"", 1, {{{-7, 3}, {-3, 3}}}});
+    auto* layer = db.addLayer(L"Fences");
+    auto* block = db.addBlock(L"Block");
+    for (int i = 0; i < 3; ++i) {
+        lines.push_back(add(layer->objectId(), upright(place(i))));
+        auto entity = std::make_unique<Entity>();
+        entity->world = {upright(place(i) + 40)};
+        db.addEntity(std::move(entity), {}, block->objectId());
+    }
+    add(layer->objectId(), script::draw(block));
+    for (const bool isDashed : {true, false, true}) {
+        SCOPED_TRACE(isDashed);
+        layer->values.linetype = isDashed ? fence->objectId() : db.continuousLinetype();
+        layer->changed();
+        draw();
+        for (int i = 0; i < 6; ++i)
+            for (const int y : {15, 25, 35, 45}) {
+                const int x = place(i) + i / 3 * 10;
+                const bool isGap = isDashed && y / 10 % 2 == 0;
+                EXPECT_EQ(pixel(x, y) != kBackground, !isGap) << i << ' ' << y;
+                EXPECT_EQ(pixel(x - 3, y) != kBackground, isGap) << i << ' ' << y;
+            }
+        if (lines[0]->worldDraws == 1)
+            EXPECT_TRUE(isMerged(2));
+    }
 }
 
 TEST_P(MergedLines, areFoundByWindows) {
@@ -435,6 +459,32 @@ TEST_P(MergedLines, lieInThePlaneOfTheWallAroundThem) {
             EXPECT_EQ(entities(point(50, 50, true)).at(0), last->objectId()) << way.x;
         }
     }
+}
+
+TEST_P(MergedLines, alongTheFootOfAWallLookAsEachAlone) {
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    // A floor lies before one of the walls.
+    add({}, trueColor(kGreen), script::fill(kFillAlways), DrawingFixture::rectangle(0, 0, 100, 30));
+    for (const double y : {30, 80})
+        add({}, trueColor(kRed), script::fill(kFillAlways),
+            script::polygon({{0, y, 0}, {100, y, 0}, {100, y, 30}, {0, y, 30}}));
+    add({}, script::line({0, -5, 0}, {5, -5, 0}))->setLineWeight(100); // nothing wide is merged with areas
+    for (const double y : {30, 80})
+        for (const double x : {5, 30, 55, 80}) {
+            lines.push_back(add({}, script::line({x, y, 0}, {x + 15, y, 0})));
+            lines.back()->setLineWeight(x > 50 ? 100 : 0);
+        }
+    view->setView({30, -250, 200}, {50, 50, 0}, {0, 0, 1}, 110, 110, ZxGsView::kParallel);
+    draw();
+    ASSERT_TRUE(isMerged(7));
+    const std::vector<uint32_t> merged = frame();
+    const auto whites = std::ranges::count_if(merged, [](uint32_t word) { return (word & 0xFFFFFF) == kWhite; });
+    for (Entity* line : lines)
+        change(line, [](Entity& entity) { entity.world.push_back(script::marker(3)); });
+    draw();
+    ASSERT_FALSE(isMerged(7));
+    EXPECT_EQ(frame(), merged);
+    EXPECT_GT(whites, 200);
 }
 
 TEST_P(MergedLines, andAreasOfOneSlopeCoverEachOther) {
