@@ -16,6 +16,7 @@
 #include "render/effects/RenderItem.h"
 #include "render/effects/StockEffects.h"
 #include "render/meshes/MeshReader.h"
+#include "render/scene/ViewFrustum.h"
 #include "render/traversal/ItemDrawer.h"
 #include "render/traversal/LibraryAgent.h"
 #include "render/traversal/Pipeline.h"
@@ -346,7 +347,9 @@ bool Scene::Sync(RTCDeviceTy* embree, Objects::IWorld* world, Devices::ADrawCont
     }
     pipeline.Agents().Append(std::make_unique<Collector>(*this));
     Graphics::TraversalState root;
+    context.AddVoidAttachment(Graphics::ViewFrustum::AllAroundKey(), 1);
     pipeline.Run(context, world, camera, root);
+    context.RemoveAttachment(Graphics::ViewFrustum::AllAroundKey());
     // What nobody shows any more.
     std::erase_if(m_meshes, [](const auto& entry) { return entry.second.use_count() == 1; });
 

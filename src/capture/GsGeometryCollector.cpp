@@ -17,6 +17,7 @@ GsContainer* GsGeometryCollector::setTraitsDrawable(GsContainer* container, bool
     if (m_batcher.target)
         m_batcher.flushPrimitiveBatch();
     m_batcher.forgetAttributes();
+    m_isCutNoted = false;
     GsContainer* former = m_batcher.target;
     m_batcher.target = container;
     m_interrupted.push_back({std::exchange(m_batcher.drawImmediately, drawImmediately),
@@ -57,6 +58,7 @@ void GsGeometryCollector::restoreTraitsDrawable(GsContainer* previous) {
         recordPop();
     m_batcher.finish();
     m_batcher.forgetAttributes();
+    m_isCutNoted = false;
     m_batcher.target = previous;
     if (!m_interrupted.empty()) {
         m_batcher.drawImmediately = m_interrupted.back().drawImmediately;

@@ -4,6 +4,7 @@
 #include "capture/QorDrawState.h"
 #include "capture/geometry/GsFigureState.h"
 #include "capture/geometry/PendingLinetypePolyline.h"
+#include "drawables/attributes/GsAttributes.h"
 #include "host/ZxGeMatrix3d.h"
 #include "older/KV_Matrix.h"
 #include "scene/GsViewState.h"
@@ -201,6 +202,8 @@ private:
     friend class PendingLinetypePolyline;
 
     void recordOpenFill();
+    /// What is recorded from here on has the host's dashes.
+    void noteCut();
 
     /// The steps before every primitive. False: nothing is to be drawn.
     bool beginPrimitive();
@@ -245,6 +248,8 @@ private:
     int m_openClips = 0;
     int m_undefinedTransforms = 0; ///< the same from one that isn't finite on; nothing is drawn within it
     PendingLinetypePolyline m_pending;
+    GsPtr<GsElaborateLinetypeWithVYR> m_cut; ///< noted last
+    bool m_isCutNoted = false;               ///< in the present container
     struct {
         const GsNode* node = nullptr;
         uint32_t kind = 0;

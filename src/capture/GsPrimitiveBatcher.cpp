@@ -40,7 +40,7 @@ bool hasColors(const KV_Segment_Set_Data& set) { return !set.vertex_colors().emp
 /// What never becomes one with others of its entity, but may be drawn with those of other entities.
 bool isShape(uint32_t type) {
     return type == GsDrawableType::Circle || type == GsDrawableType::CircularArc || type == GsDrawableType::Box ||
-           type == GsDrawableType::Polypoint;
+           type == GsDrawableType::Polypoint || type == GsDrawableType::PolylineWithMarkers;
 }
 
 template <typename T>
@@ -264,7 +264,7 @@ bool GsPrimitiveBatcher::hasOnlySettings() const {
 }
 
 void GsPrimitiveBatcher::emit(GsPtr<GsDrawable> drawable, bool isLast) {
-    if (isLast && holdsBackLines && hasOnlySettings() && canMergeLines(static_cast<const GsGeometry&>(*drawable)))
+    if (isLast && holdsBackShape && hasOnlySettings() && canMergeShape(static_cast<const GsGeometry&>(*drawable)))
         heldBack = std::move(drawable);
     else
         addDrawableToTarget(std::move(drawable));

@@ -29,7 +29,7 @@ public:
     bool drawImmediately = true;   ///< what is added is also drawn for the view
     /// Small lines that are all that shows of what comes into the container are kept out of it and not drawn yet: they
     /// may be merged with others.
-    bool holdsBackLines = false;
+    bool holdsBackShape = false;
     GsPtr<GsDrawable> heldBack; ///< by the last finish
 
 private:

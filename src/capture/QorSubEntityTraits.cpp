@@ -459,6 +459,7 @@ Quor::ErrorStatus QorSubEntityTraitsBase::setVariantValue(const ZxGiVariant& val
 // Linetypes
 
 void QorSubEntityTraitsBase::setElaborateLinetype(bool on) { set(*GsAttributeCache::get().elaborateLinetype[on]); }
+void QorSubEntityTraitsBase::setDashCut(GsElaborateLinetypeWithVYR& cut) { set(cut); }
 bool QorSubEntityTraitsBase::elaborateLinetype() const {
     return view().traits().bundle().common().elaborateLinetype.value;
 }

@@ -8,6 +8,7 @@
 #include <memory>
 
 class GsContainer;
+class GsElaborateLinetypeWithVYR;
 class GsGeometryCollector;
 class GsSceneModel;
 class GsPrimitiveBatcher;
@@ -126,6 +127,8 @@ public:
     virtual uint32_t contextualColor() const { return own().contextualColor; }
     virtual void setElaborateLinetype(bool on);
     virtual bool elaborateLinetype() const;
+    /// The host cuts the dashes of what follows.
+    void setDashCut(GsElaborateLinetypeWithVYR& cut);
     virtual void setLinetypeGeneration(bool on);
     virtual bool linetypeGeneration() const;
     virtual void setClosedLoop(bool on);

@@ -1,6 +1,5 @@
 #include "fills/GsGradientFillData.h"
 
-#include "fills/buildFillMeshes.h"
 #include "fills/tessellateFillBoundary.h"
 #include "host/ZxGeCurve2d.h"
 #include "host/ZxGeEntityType.h"
@@ -38,38 +37,48 @@ GsGradientFillData::GsGradientFillData(const ZxGiGradientFill& fill, GsPtr<GsFil
     : GsFillData(std::move(loops)), m_gradient(gradientOf(fill)), m_hasCurves(hasCurvesIn(*m_loops)) {}
 GsGradientFillData::~GsGradientFillData() = default;
 
-void GsGradientFillData::build(VYR::Devices::AVirtualDevice* device) {
-    m_fillMesh = m_outlineMesh = nullptr;
+AreaMeshes GsGradientFillData::build(VYR::Devices::AVirtualDevice* device, double wantedDeviation,
+                                     const VYR::Objects::SBox3* part) const {
     FillBoundary boundary;
-    if (!tessellateFillBoundary(*m_loops, deviation, boundary))
-        return;
     std::vector<ZxGePoint3d> vertices;
     std::vector<int32_t> triangles;
-    if (!triangulateFillArea(boundary, vertices, triangles))
-        return;
-    AreaMeshes meshes = buildAreaMeshes(device, boundary, vertices, triangles, referencePoint());
-    m_fillMesh = std::move(meshes.area);
-    m_outlineMesh = std::move(meshes.outline);
+    if (!tessellateFillBoundary(*m_loops, wantedDeviation, boundary, part) ||
+        !triangulateFillArea(boundary, vertices, triangles))
+        return {};
+    return buildAreaMeshes(device, boundary, vertices, triangles, referencePoint());
+}
+
+bool GsGradientFillData::isFineEnough(double wantedDeviation) {
+    const std::lock_guard lock(m_mutex);
+    return !m_hasCurves || wantedDeviation >= deviation;
 }
 
 void GsGradientFillData::refine(double wantedDeviation) {
-    constexpr double reserve = 4; // coming a little nearer still needs nothing new
     const std::lock_guard lock(m_mutex);
-    if (!m_hasCurves || wantedDeviation >= deviation)
-        return;
-    deviation = wantedDeviation / reserve;
+    deviation = wantedDeviation;
     m_isBuilt = false;
 }
 
-GsFillData::Mesh GsGradientFillData::builtMesh(Mesh GsGradientFillData::*mesh, VYR::Devices::AVirtualDevice* device) {
-    const std::lock_guard lock(m_mutex);
+AreaMeshes GsGradientFillData::closeUp(const VYR::Objects::SBox3& part, double wantedDeviation,
+                                       VYR::Devices::AVirtualDevice* device) {
+    const Mesh whole = buildFillMesh(device);
+    AreaMeshes meshes = build(device, wantedDeviation, &part);
+    for (const Mesh& mesh : {meshes.area, meshes.outline})
+        if (mesh && whole)
+            mesh->ModelBox(whole->ModelBox()); // over which a gradient runs
+    return meshes;
+}
+
+const AreaMeshes& GsGradientFillData::built(VYR::Devices::AVirtualDevice* device) {
     if (!std::exchange(m_isBuilt, true))
-        build(device);
-    return this->*mesh;
+        m_meshes = build(device, deviation, nullptr);
+    return m_meshes;
 }
 GsFillData::Mesh GsGradientFillData::buildFillMesh(VYR::Devices::AVirtualDevice* device) {
-    return builtMesh(&GsGradientFillData::m_fillMesh, device);
+    const std::lock_guard lock(m_mutex);
+    return built(device).area;
 }
 GsFillData::Mesh GsGradientFillData::buildOutlineMesh(VYR::Devices::AVirtualDevice* device) {
-    return builtMesh(&GsGradientFillData::m_outlineMesh, device);
+    const std::lock_guard lock(m_mutex);
+    return built(device).outline;
 }

@@ -2,6 +2,7 @@
 
 #include "common/GsColorMath.h"
 #include "fills/GsFillData.h"
+#include "fills/buildFillMeshes.h"
 
 #include <array>
 #include <mutex>
@@ -29,20 +30,24 @@ public:
     /// None for an area of one colour.
     const std::optional<GsGradient>& gradient() const noexcept { return m_gradient; }
 
-    bool hasCurves() const noexcept { return m_hasCurves; }
-    /// For an area with curves that is seen from nearer than it was made for: its meshes are made anew.
+    /// Whether it ends that near to its curves.
+    bool isFineEnough(double wantedDeviation);
+    /// Its meshes are made anew.
     void refine(double wantedDeviation);
+    /// What they would have in a part of the plane alone.
+    AreaMeshes closeUp(const VYR::Objects::SBox3& part, double wantedDeviation, VYR::Devices::AVirtualDevice* device);
     /// Null when the boundary encloses nothing.
     Mesh buildFillMesh(VYR::Devices::AVirtualDevice* device);
     Mesh buildOutlineMesh(VYR::Devices::AVirtualDevice* device);
 
 private:
-    Mesh builtMesh(Mesh GsGradientFillData::*mesh, VYR::Devices::AVirtualDevice* device);
-    void build(VYR::Devices::AVirtualDevice* device);
+    const AreaMeshes& built(VYR::Devices::AVirtualDevice* device);
+    AreaMeshes build(VYR::Devices::AVirtualDevice* device, double wantedDeviation,
+                     const VYR::Objects::SBox3* part) const;
 
     const std::optional<GsGradient> m_gradient;
     const bool m_hasCurves;
     std::mutex m_mutex;
     bool m_isBuilt = false;
-    Mesh m_fillMesh, m_outlineMesh;
+    AreaMeshes m_meshes;
 };

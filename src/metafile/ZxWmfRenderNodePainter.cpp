@@ -186,10 +186,10 @@ void ZxWmfRenderNodePainter::paint(HDC context) {
         if (!leaf->has(GsInstance::kAttached) || leaf->nodeMode() != GsInstance::kGeometryNode ||
             leaf->has(GsInstance::kOwnedByParent))
             return;
-        const auto* lines = leaf->producer && leaf->producer->drawableType() == GsDrawableType::MergedShapes
-                                ? static_cast<const GsMergedShapes*>(leaf->producer)
-                                : nullptr;
-        const GsMergedShapes::Part* part = lines ? lines->partOf(*node) : nullptr;
+        const auto* merged = leaf->producer && leaf->producer->drawableType() == GsDrawableType::MergedShapes
+                                 ? static_cast<const GsMergedShapes*>(leaf->producer)
+                                 : nullptr;
+        const GsMergedShapes::Part* part = merged ? merged->partOf(*node) : nullptr;
         if (!part && &shown != node)
             return;
         ARenderNode* const drawn = leaf->renderNode.Get();

@@ -377,9 +377,9 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, const OpenScope& open, 
         GsContainer* former = worldDraw.setTraitsDrawable(container, true);
         complete = callWorldDrawUnmeasured(*open.drawable(), worldDraw);
         GsPrimitiveBatcher& batcher = worldDraw.collector().batcher();
-        batcher.holdsBackLines = canConsolidate(*this, view);
+        batcher.holdsBackShape = canConsolidate(*this, view);
         worldDraw.restoreTraitsDrawable(former);
-        batcher.holdsBackLines = false;
+        batcher.holdsBackShape = false;
         heldBack = std::move(batcher.heldBack);
     }
     worldDraw.regenTypeWord = formerType;

@@ -18,10 +18,12 @@ namespace {
 constexpr size_t kMostEntities = 256;
 constexpr size_t kMostPoints = 16384;
 
-/// What the state of a node says of its looks, without what changes in the course of a walk.
+/// What the state of a node says of its looks, without what changes in the course of a walk and what is asked when the
+/// host cuts its dashes.
 std::pair<uint32_t, uint32_t> looksOf(const GsNode& node) {
     constexpr uint32_t passing = GsNodeFlag::kValid | GsNodeFlag::kOpen | GsNodeFlag::kRegenerating;
-    constexpr uint32_t passing2 = GsNodeFlag2::kDrawing | GsNodeFlag2::kBoundsStale | GsNodeFlag2::kKeepOpen;
+    constexpr uint32_t passing2 = GsNodeFlag2::kDrawing | GsNodeFlag2::kBoundsStale | GsNodeFlag2::kKeepOpen |
+                                  GsNodeFlag2::kRefreshScaleDependent | GsNodeFlag2::kSuppressibleReplay;
     return {node.flags() & ~passing, node.flags2() & ~passing2};
 }
 
@@ -35,7 +37,7 @@ bool doMeet(const GsBounds& a, const GsBounds& b) {
     return true;
 }
 
-const GsGeometry& linesOf(const GsStdGenericNode& node) { return static_cast<const GsGeometry&>(*node.children()); }
+const GsGeometry& shapeOf(const GsStdGenericNode& node) { return static_cast<const GsGeometry&>(*node.children()); }
 
 bool doesMeet(const std::vector<GsPtr<GsStdGenericNode>>& entities, const GsBounds& all, const GsBounds& box) {
     return !entities.empty() && doMeet(all, box) &&
@@ -71,11 +73,11 @@ bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view, bool ar
     if (m_isDrawing || !node.hasFlag(GsNodeFlag::kSingleChild) || node.hasFlag(drawsMore))
         return false;
     if (!areFit && (!canConsolidate(node, view) || !node.children()->isKindOf(GsDrawableType::Geometry) ||
-                    !canMergeLines(linesOf(node))))
+                    !canMergeShape(shapeOf(node))))
         return false;
-    if (hasOwnDashes(view))
+    if (waitsForHostsDashes(view))
         return false;
-    const GsGeometry& shape = linesOf(node);
+    const GsGeometry& shape = shapeOf(node);
     const GsShapeKind shapeKind = shapeKindOf(shape);
     Run& run = m_runs[size_t(shapeKind)];
     const bool isFirst = run.entities.empty(),
@@ -83,7 +85,7 @@ bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view, bool ar
     if (!isFirst) {
         const GsStdGenericNode& first = *run.entities.front();
         if (!first.isValid() || !first.children() || looksOf(first) != looksOf(node) ||
-            !fitTogether(linesOf(first), shape, node.boundsOfResults()))
+            !fitTogether(shapeOf(first), shape, node.boundsOfResults()))
             return false;
     }
     bool isWide = run.isWide;
@@ -104,7 +106,7 @@ bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view, bool ar
     run.box.add(box);
     run.entities.emplace_back(&node);
     run.places.push_back(m_count++);
-    run.points += size_t(pointsOfLines(shape)->point_count());
+    run.points += size_t(pointsOfShape(shape)->point_count());
     m_last = &node;
     m_lastRun = &run;
     if (GsNodeInstance* above = view.traits().instanceAboveNew(node)) {
@@ -126,7 +128,7 @@ bool GsNodeConsolidation::canJoin(const Run& run, const GsBounds& box, bool isWi
 }
 
 const GsShapeLooks::Look& GsNodeConsolidation::lookOf(const GsStdGenericNode& node, GsViewState& view) {
-    GsShapeLooks& looks = looksFor(linesOf(node));
+    GsShapeLooks& looks = looksFor(shapeOf(node));
     const GsShapeLooks::Look* known = looks.find(node.worldResults(), view);
     return known ? *known : looks.add(node.worldResults(), view);
 }

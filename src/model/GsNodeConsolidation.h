@@ -18,7 +18,7 @@ class GsViewState;
 class GsNodeConsolidation {
 public:
     /// Takes an entity whose lines are recorded and not drawn yet. False: it has to draw them itself. Fit
-    /// lines have been through canConsolidate and canMergeLines.
+    /// lines have been through canConsolidate and canMergeShape.
     bool add(GsStdGenericNode& node, GsViewState& view, bool areFit);
     /// An entity of the block has had its turn.
     void drew(GsStdGenericNode& node, GsViewState& view);

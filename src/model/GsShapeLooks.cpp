@@ -114,7 +114,8 @@ const GsShapeLooks::Look& GsShapeLooks::add(GsAttributeContainer* attributes, Gs
         look.isPlain = !context.hasEdgeModifiers() && !context.hasLinePattern();
     }
     look.look.isShown = isShown(bundle);
-    look.kind = m_shapes != GsShapeKind::kLines && !look.effect ? kAlone : kindOf(look);
+    const bool isAlone = m_shapes == GsShapeKind::kLines ? waitsForHostsDashes(view) : !look.effect;
+    look.kind = isAlone ? kAlone : kindOf(look);
     return look;
 }
 

@@ -105,8 +105,8 @@ GsStdGenericNode::~GsStdGenericNode() {
 // Merged lines
 
 GsNode& GsStdGenericNode::shownBy() {
-    GsMergedShapes* const lines = mergedShapes();
-    GsNode* const first = lines && !lines->isBroken() ? lines->parts().front().entity : nullptr;
+    GsMergedShapes* const merged = mergedShapes();
+    GsNode* const first = merged && !merged->isBroken() ? merged->parts().front().entity : nullptr;
     return first ? *first : *this;
 }
 
@@ -128,8 +128,8 @@ void GsStdGenericNode::mergeShapes(std::vector<std::vector<GsMergedShapes::Part>
 }
 
 void GsStdGenericNode::leaveMergedShapes(bool isChanging) {
-    const GsPtr<GsMergedShapes> lines = std::exchange(genericImp().mergedShapes, nullptr);
-    if (!lines)
+    const GsPtr<GsMergedShapes> merged = std::exchange(genericImp().mergedShapes, nullptr);
+    if (!merged)
         return;
     // The others are merged when they are drawn, however many leave until then. Their first ones have to be told.
     const auto redraw = [&](GsNode* entity) {
@@ -137,10 +137,10 @@ void GsStdGenericNode::leaveMergedShapes(bool isChanging) {
             return;
         static_cast<GsStdGenericNode*>(entity)->takeNewStamp();
         std::vector<GsSceneModel*> models;
-        if (lines->parent())
+        if (merged->parent())
             entity->collectModels(models);
         for (GsSceneModel* model : models)
-            toGsModel(model)->redrawChild(*lines->parent(), *entity);
+            toGsModel(model)->redrawChild(*merged->parent(), *entity);
     };
     const auto breakUp = [&](GsMergedShapes& shapes) {
         GsNode* const first = shapes.parts().front().entity;
@@ -156,19 +156,19 @@ void GsStdGenericNode::leaveMergedShapes(bool isChanging) {
             first->releaseInstances();
         redraw(first);
     };
-    GsNode* const first = lines->parts().front().entity;
-    const std::vector<GsPtr<GsMergedShapes>> all = lines->allTogether();
-    breakUp(*lines);
+    GsNode* const first = merged->parts().front().entity;
+    const std::vector<GsPtr<GsMergedShapes>> all = merged->allTogether();
+    breakUp(*merged);
     for (const GsPtr<GsMergedShapes>& shapes : all)
         breakUp(*shapes);
-    const size_t index = lines->forget(*this);
+    const size_t index = merged->forget(*this);
     if (first != this)
         redraw(this);
-    if (index == lines->parts().size())
+    if (index == merged->parts().size())
         return;
     // What comes behind it is led by others.
     for (const GsPtr<GsMergedShapes>& shapes : all)
-        if (const auto next = std::ranges::upper_bound(shapes->parts(), lines->parts()[index].place, {},
+        if (const auto next = std::ranges::upper_bound(shapes->parts(), merged->parts()[index].place, {},
                                                        &GsMergedShapes::Part::place);
             next != shapes->parts().end())
             redraw(next->entity);
@@ -193,10 +193,10 @@ void GsStdGenericNode::mergeBrokenShapes(GsViewState& view) {
     };
     bool isSplit = false;
     for (const GsMergedShapes::Part* part : parts) {
-        std::vector<GsMergedShapes::Part>& run = kinds[size_t(shapeKindOf(*part->lines))];
+        std::vector<GsMergedShapes::Part>& run = kinds[size_t(shapeKindOf(*part->shape))];
         // They all fitted the first one; another one may lie too far from some.
         const bool isTooFar =
-            part->entity && !run.empty() && !fitTogether(*run.front().lines, *part->lines, part->entity->bounds());
+            part->entity && !run.empty() && !fitTogether(*run.front().shape, *part->shape, part->entity->bounds());
         if (!part->entity || isTooFar) {
             merge();
             isSplit = isTooFar;
@@ -613,9 +613,9 @@ void GsStdGenericNode::forgetCameraDependence(GsViewState& view) {
 
 void GsStdGenericNode::drawWorldChildren(GsViewState& view, bool areHeldBack) {
     forgetCameraDependence(view);
-    GsPtr<GsMergedShapes> lines(mergedShapes());
-    if (lines && (hasOwnDashes(view) || !findLooks(*lines, view))) {
-        for (const GsPtr<GsMergedShapes>& shapes : lines->allTogether())
+    GsPtr<GsMergedShapes> merged(mergedShapes());
+    if (merged && (waitsForHostsDashes(view) || !findLooks(*merged, view))) {
+        for (const GsPtr<GsMergedShapes>& shapes : merged->allTogether())
             for (const GsMergedShapes::Part& part : shapes->parts())
                 if (auto* entity = static_cast<GsStdGenericNode*>(part.entity)) {
                     entity->genericImp().mergedShapes = nullptr;
@@ -628,30 +628,30 @@ void GsStdGenericNode::drawWorldChildren(GsViewState& view, bool areHeldBack) {
             for (const auto& shown : toGsModel(model)->viewEntries())
                 if (shown->view != &view)
                     shown->view->noteRegenerated(*this, *toGsModel(model));
-        lines = nullptr;
+        merged = nullptr;
     }
     if (GsNodeConsolidation* siblings = view.walk().siblings;
-        !lines && siblings && siblings->add(*this, view, areHeldBack))
+        !merged && siblings && siblings->add(*this, view, areHeldBack))
         return;
     const TraitsRecordScope traits(view.traits(), hasViewportDraw());
-    if (lines)
-        lines->draw(view);
+    if (merged)
+        merged->draw(view);
     else if (GsContainer* container = childContainer())
         container->drawChildren(view, this);
     else if (children())
         children()->draw(view);
 }
 
-bool GsStdGenericNode::findLooks(GsMergedShapes& lines, GsViewState& view) {
-    if (!lines.haveManyLooks() && lines.kind() == GsShapeKind::kLines && !lines.isAmongOthers())
+bool GsStdGenericNode::findLooks(GsMergedShapes& merged, GsViewState& view) {
+    if (!merged.haveManyLooks() && merged.kind() == GsShapeKind::kLines && !merged.isAmongOthers())
         return true;
-    GsShapeLooks own(lines.kind()); // a change that is drawn alone has no neighbours
-    GsShapeLooks& known = view.walk().siblings ? view.walk().siblings->looksFor(lines) : own;
+    GsShapeLooks own(merged.kind()); // a change that is drawn alone has no neighbours
+    GsShapeLooks& known = view.walk().siblings ? view.walk().siblings->looksFor(merged) : own;
     GsTraitsStack& traits = view.traits();
     const GsShapeLooks::Look *first = nullptr, *shown = nullptr;
     std::vector<GsMergedShapes::Look> looks;
-    looks.reserve(lines.attributes().size());
-    for (const GsPtr<GsAttributeContainer>& attributes : lines.attributes()) {
+    looks.reserve(merged.attributes().size());
+    for (const GsPtr<GsAttributeContainer>& attributes : merged.attributes()) {
         const GsShapeLooks::Look* look = known.find(attributes.get(), view);
         if (!look) {
             traits.beginUnlikeOthers();
@@ -663,18 +663,18 @@ bool GsStdGenericNode::findLooks(GsMergedShapes& lines, GsViewState& view) {
         }
         first = first ? first : look;
         if (look->kind != first->kind || look->kind == GsShapeLooks::kAlone ||
-            (look->look.pen.width > 0 && lines.isAmongOthers()))
+            (look->look.pen.width > 0 && merged.isAmongOthers()))
             break;
         shown = shown || !look->look.isShown ? shown : look;
         looks.push_back(look->look);
     }
     // One that is hidden can't stand for the others.
     static_cast<GsAttributeState&>(traits.top()) = (shown ? shown : first)->state;
-    if (looks.size() < lines.attributes().size()) {
+    if (looks.size() < merged.attributes().size()) {
         view.walk().mustRepeat = true; // other places had these lines
         return false;
     }
-    lines.setLooks(std::move(looks));
+    merged.setLooks(std::move(looks));
     return true;
 }
 

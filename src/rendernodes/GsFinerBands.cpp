@@ -1,10 +1,14 @@
 #include "rendernodes/GsFinerBands.h"
 
+#include "drawables/primitives/GsArcChain.h"
 #include "drawables/primitives/KvPointSets.h"
+#include "render/device/ADrawContext.h"
 #include "render/device/BufferBuilders.h"
 #include "render/effects/IRenderEffect.h"
 #include "render/lines/WideLines.h"
 #include "render/meshes/SimpleMesh.h"
+#include "render/scene/TraversalState.h"
+#include "render/scene/ViewFrustum.h"
 
 #include <algorithm>
 #include <array>
@@ -66,9 +70,36 @@ void GsFinerBands::attach(SimpleMesh& mesh, std::shared_ptr<const GsBandArcs> ar
         const double3 centre = toVector(arc.centre);
         normal = Normalize(Cross(toVector(arc.start) - centre, toVector(arc.quarter) - centre));
     }
-    const size_t chords = arcs->pieces.size();
+    // Arcs bulge out of the mesh's box, but never out of their plane, which tells what lies on them.
+    if (const float* box = mesh.ModelBox(); box && sag > 0) {
+        float wider[6];
+        for (int i = 0; i < 6; ++i) {
+            const double bulge = sag * std::sqrt(std::max(0.0, 1 - normal[i % 3] * normal[i % 3]));
+            wider[i] = box[i] + float(i < 3 ? -bulge : bulge);
+        }
+        mesh.ModelBox(wider);
+    }
     const VYR::Objects::AutoPtr<GsFinerBands> finer = new GsFinerBands(std::move(arcs), points, origin);
-    GsFinerChords::attach(mesh, *finer, chords, sag, normal);
+    finer->m_sag = sag;
+    GsFinerMeshes::attach(mesh, *finer);
+}
+
+VYR::Objects::AutoPtr<SimpleMesh> GsFinerBands::meshFor(SimpleMesh& mesh, SimpleMesh*, const ADrawContext& context,
+                                                        const TraversalState& state) {
+    constexpr double most = 1e9;
+    const float* own = mesh.ModelBox();
+    const double size = own ? std::max({own[3] - own[0], own[4] - own[1], own[5] - own[2]}) : 0;
+    const SBox3 box = state.PlacedBox();
+    if (!(size > 0) || state.OnScreen() || !box.IsBounded())
+        return &mesh;
+    const double scale = std::min(ViewFrustum(context).PixelSize(box), most) / size;
+    const int parts = partsOfChords(m_sag * scale, m_arcs->pieces.size());
+    if (parts == 1)
+        return &mesh;
+    VYR::Objects::AutoPtr<SimpleMesh>& made = m_made[parts];
+    if (!made)
+        made = make(mesh, parts);
+    return made ? made : VYR::Objects::AutoPtr<SimpleMesh>(&mesh);
 }
 
 VYR::Objects::AutoPtr<SimpleMesh> GsFinerBands::make(const SimpleMesh& coarse, int parts) const {

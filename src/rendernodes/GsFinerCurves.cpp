@@ -13,16 +13,16 @@ using namespace VYR::Graphics;
 using VYR::Devices::SimpleMesh;
 using VYR::Objects::AutoPtr;
 
-GsFinerCurves::GsFinerCurves(std::shared_ptr<const GsRecordedShapes> lines) : m_lines(std::move(lines)) {
-    for (const GsRecordedShapes::Part& part : m_lines->parts())
+GsFinerCurves::GsFinerCurves(std::shared_ptr<const GsRecordedShapes> shapes) : m_shapes(std::move(shapes)) {
+    for (const GsRecordedShapes::Part& part : m_shapes->parts())
         if (part.curve) {
             const SBox3 box = part.curve->ModelBox();
             m_largest = std::max(m_largest, Length(box.mMax - box.mMin));
         }
 }
 
-void GsFinerCurves::attach(SimpleMesh& mesh, std::shared_ptr<const GsRecordedShapes> lines) {
-    GsFinerMeshes::attach(mesh, *AutoPtr<GsFinerCurves>(new GsFinerCurves(std::move(lines))));
+void GsFinerCurves::attach(SimpleMesh& mesh, std::shared_ptr<const GsRecordedShapes> shapes) {
+    GsFinerMeshes::attach(mesh, *AutoPtr<GsFinerCurves>(new GsFinerCurves(std::move(shapes))));
 }
 
 AutoPtr<SimpleMesh> GsFinerCurves::meshFor(SimpleMesh& mesh, SimpleMesh* last, const ADrawContext& context,
@@ -39,8 +39,9 @@ AutoPtr<SimpleMesh> GsFinerCurves::meshFor(SimpleMesh& mesh, SimpleMesh* last, c
         return shown;
 
     const ViewFrustum view(context, LineStroke::Widest() / 2);
-    const std::vector<GsRecordedShapes::Part>& parts = m_lines->parts();
-    const std::vector<GsRecordedShapes::Part>& before = static_cast<const GsFinerCurves*>(of(*shown))->m_lines->parts();
+    const std::vector<GsRecordedShapes::Part>& parts = m_shapes->parts();
+    const std::vector<GsRecordedShapes::Part>& before =
+        static_cast<const GsFinerCurves*>(of(*shown))->m_shapes->parts();
     std::vector<double> sizes(parts.size());
     bool isSame = true, isPlain = true;
     for (size_t i = 0; i < parts.size(); ++i) {
@@ -60,7 +61,7 @@ AutoPtr<SimpleMesh> GsFinerCurves::meshFor(SimpleMesh& mesh, SimpleMesh* last, c
     if (isSame || isPlain)
         return isSame ? shown : AutoPtr<SimpleMesh>(&mesh);
     std::vector<uint32_t> originals;
-    const std::shared_ptr<const GsRecordedShapes> finer = m_lines->withCorners(sizes, originals);
+    const std::shared_ptr<const GsRecordedShapes> finer = m_shapes->withCorners(sizes, originals);
     const AutoPtr<SimpleMesh> made = buildFinerMesh(mesh, finer);
     if (!made)
         return shown;

@@ -7,15 +7,15 @@
 /// it would have by itself.
 class GsFinerCurves final : public GsFinerMeshes {
 public:
-    static void attach(VYR::Devices::SimpleMesh& mesh, std::shared_ptr<const GsRecordedShapes> lines);
+    static void attach(VYR::Devices::SimpleMesh& mesh, std::shared_ptr<const GsRecordedShapes> shapes);
 
 private:
-    explicit GsFinerCurves(std::shared_ptr<const GsRecordedShapes> lines);
+    explicit GsFinerCurves(std::shared_ptr<const GsRecordedShapes> shapes);
     VYR::Objects::AutoPtr<VYR::Devices::SimpleMesh> meshFor(VYR::Devices::SimpleMesh& mesh,
                                                             VYR::Devices::SimpleMesh* last,
                                                             const VYR::Devices::ADrawContext& context,
                                                             const VYR::Graphics::TraversalState& state) override;
 
-    const std::shared_ptr<const GsRecordedShapes> m_lines;
+    const std::shared_ptr<const GsRecordedShapes> m_shapes;
     double m_largest = 0; ///< of its curves
 };

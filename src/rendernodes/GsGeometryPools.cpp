@@ -32,7 +32,7 @@ bool forAllLines(const GsGeometry& geometry, Function function) {
     if (geometry.drawableType() != GsDrawableType::MergedShapes)
         return function(geometry);
     return std::ranges::all_of(static_cast<const GsMergedShapes&>(geometry).parts(),
-                               [&](const GsMergedShapes::Part& part) { return function(*part.lines); });
+                               [&](const GsMergedShapes::Part& part) { return function(*part.shape); });
 }
 
 const GsGeometry& linesOf(const GsInstance& instance) { return static_cast<const GsGeometry&>(*instance.producer); }
@@ -40,7 +40,7 @@ const GsGeometry& linesOf(const GsInstance& instance) { return static_cast<const
 const GsGeometry& firstLinesOf(const GsInstance& instance) {
     const GsGeometry& lines = linesOf(instance);
     return lines.drawableType() == GsDrawableType::MergedShapes
-               ? *static_cast<const GsMergedShapes&>(lines).parts().front().lines
+               ? *static_cast<const GsMergedShapes&>(lines).parts().front().shape
                : lines;
 }
 
@@ -48,7 +48,7 @@ void add(GsGeometryPool& pool, GsInstance& instance, const GsGeometry& lines) {
     instance.waitForPool(uint32_t(pool.instances.size()), pool.reads);
     pool.instances.push_back(&instance);
     forAllLines(lines, [&](const GsGeometry& part) {
-        pool.pointCount += size_t(pointsOfLines(part)->point_count());
+        pool.pointCount += size_t(pointsOfShape(part)->point_count());
         return true;
     });
 }
@@ -82,14 +82,14 @@ void showTogether(GeometryNodeDouble& look, std::span<GsInstance* const> instanc
             recorded->add(lines, count);
             lines.addBounds(bounds);
             if (!origin)
-                origin = meshOrigin(pointsOfLines(lines));
+                origin = meshOrigin(pointsOfShape(lines));
             segment += count;
             return true;
         });
         entries.push_back({instance, first, segment - first});
     }
     recorded->findPlanes(bounds);
-    const AutoPtr<VYR::Devices::IRenderGeom> mesh = buildLineMesh(recorded, *origin, bounds);
+    const AutoPtr<VYR::Devices::IRenderGeom> mesh = buildShapeMesh(recorded, *origin, bounds);
     const AutoPtr<GeometryNodeDouble> node = nodeLike(look, mesh.Get(), *origin);
     if (instances.size() == 1)
         instances.front()->standAlone(node.Get());
@@ -141,7 +141,7 @@ bool canPool(const GsInstance& instance, GsViewState& view, const GsGeometry& li
            traits.attachAtOnce && !traits.instanceMap && traits.bundle.lessCommon().transformMode == 1 &&
            view.walk().clipSignature() == 0 && view.walk().model == view.mainModel() &&
            !view.host().isInteractiveRenderRunning() &&
-           forAllLines(lines, [](const GsGeometry& part) { return arePlainLines(part); }) && !hasOwnDashes(view);
+           forAllLines(lines, [](const GsGeometry& part) { return arePlainLines(part); }) && !waitsForHostsDashes(view);
 }
 
 bool joinPool(GsInstance& instance, GsViewState& view, const GsGeometry& lines) {

@@ -38,16 +38,17 @@ GsHatchRenderNode::Form GsHatchRenderNode::formFor(int level) const {
     return isFar && HasLODs() && static_cast<const GsHatchTesseData&>(*m_fill).isDense() ? kFar : kNear;
 }
 
+static AutoPtr<VYR::Devices::RenderItem> itemOf(const GsFillData::Mesh& mesh) {
+    AutoPtr<VYR::Devices::RenderItem> item;
+    if (mesh) {
+        item = new VYR::Devices::RenderItem;
+        item->RenderGeometry(mesh.Get());
+    }
+    return item;
+}
+
 void GsHatchRenderNode::make(Form form, VYR::Devices::AVirtualDevice* device) {
     Items& items = m_items[form];
-    const auto itemOf = [](const GsFillData::Mesh& mesh) {
-        AutoPtr<VYR::Devices::RenderItem> item;
-        if (mesh) {
-            item = new VYR::Devices::RenderItem;
-            item->RenderGeometry(mesh.Get());
-        }
-        return item;
-    };
     if (m_fill->isSingleMesh()) {
         auto& area = static_cast<GsGradientFillData&>(*m_fill);
         items.first = itemOf(area.buildFillMesh(device));
@@ -61,17 +62,94 @@ void GsHatchRenderNode::make(Form form, VYR::Devices::AVirtualDevice* device) {
     items.areMade = true;
 }
 
-bool GsHatchRenderNode::isOutgrown(const Items& items, ADrawContext& context, TraversalState& state) {
+constexpr double kReserve = 4; ///< coming a little nearer still needs nothing new
+
+/// What the picture shows of a plane, within a part of it.
+static SBox3 shownOf(const SBox3& part, const Matrix4<double>& toClip) {
+    struct Corner {
+        double3 place;
+        double4 clip;
+    };
+    std::vector<Corner> corners, cut;
+    for (const int number : {0, 1, 3, 2})
+        corners.push_back({part[number], toClip.Transform(double4(part[number], 1))});
+    for (int side = 0; side < 4; ++side) {
+        const auto inside = [&](const Corner& c) { return c.clip.w + (side % 2 ? 1 : -1) * c.clip[side / 2]; };
+        cut.clear();
+        for (size_t i = 0; i < corners.size(); ++i) {
+            const Corner &a = corners[i], &b = corners[(i + 1) % corners.size()];
+            const double from = inside(a), to = inside(b);
+            if (from >= 0)
+                cut.push_back(a);
+            if ((from < 0) != (to < 0)) {
+                const double share = from / (from - to);
+                cut.push_back({a.place + (b.place - a.place) * share, a.clip + (b.clip - a.clip) * share});
+            }
+        }
+        corners.swap(cut);
+    }
+    SBox3 shown;
+    for (const Corner& corner : corners)
+        shown.IncludePoint(corner.place);
+    return shown;
+}
+
+/// The height doesn't count.
+static bool holds(const SBox3& box, const SBox3& part) {
+    return box.mMin.x <= part.mMin.x && box.mMin.y <= part.mMin.y && box.mMax.x >= part.mMax.x &&
+           box.mMax.y >= part.mMax.y;
+}
+
+const GsHatchRenderNode::Items& GsHatchRenderNode::closeUpOf(const SBox3& shown, const SBox3& part, double deviation,
+                                                             VYR::Devices::AVirtualDevice* device) {
+    constexpr size_t kMost = 4; // windows that show it from near by turns
+    const auto known = std::ranges::find_if(
+        m_closeUps, [&](const CloseUp& c) { return c.deviation <= deviation && holds(c.part, shown); });
+    if (known != m_closeUps.end()) {
+        std::rotate(m_closeUps.begin(), known, known + 1);
+        return m_closeUps.front().items;
+    }
+    if (m_closeUps.size() == kMost)
+        m_closeUps.pop_back();
+    const AreaMeshes meshes = static_cast<GsGradientFillData&>(*m_fill).closeUp(part, deviation / kReserve, device);
+    m_closeUps.insert(m_closeUps.begin(),
+                      {part, deviation / kReserve, {true, itemOf(meshes.area), itemOf(meshes.outline)}});
+    return m_closeUps.front().items;
+}
+
+const GsHatchRenderNode::Items& GsHatchRenderNode::itemsFor(ADrawContext& context, TraversalState& state) {
+    const Form form = formFor(state.Level());
+    Items& whole = m_items[form];
     auto* area = m_fill->isSingleMesh() ? &static_cast<GsGradientFillData&>(*m_fill) : nullptr;
-    if (!area || !area->hasCurves() || state.OnScreen())
-        return false;
-    constexpr double most = 1e8, shown = 0.25; // pixels: of the area, and of its corners
-    const SBox3 box = state.PlacedBox();
-    const double3 size = m_fill->bounds().mMax - m_fill->bounds().mMin;
-    const double pixels = box.IsBounded() ? std::min(ViewFrustum::OfPicture(context, box).PixelSize(box), most) : 0;
-    if (pixels > 0)
-        area->refine(shown * std::max(size.x, size.y) / pixels);
-    return items.first && items.first->RenderGeometry() != area->buildFillMesh(context.VirtualDevice()).Get();
+    if (area && !state.OnScreen()) {
+        constexpr double most = 1e8, fine = 0.25; // pixels: of the area, and of its corners
+        const SBox3 &bounds = m_fill->bounds(), box = state.PlacedBox();
+        const double3 size = bounds.mMax - bounds.mMin;
+        const double pixels = box.IsBounded() ? std::min(ViewFrustum::OfPicture(context, box).PixelSize(box), most) : 0;
+        const double deviation = pixels > 0 ? fine * std::max(size.x, size.y) / pixels : 0;
+        if (pixels > 0 && !area->isFineEnough(deviation)) {
+            Matrix4<double> place;
+            if (!WorldMatrixWithoutOrigin(place))
+                place = Matrix4<double>();
+            if (const Matrix4<double>* parent = state.ParentMatrix())
+                place = place * *parent;
+            const SBox3 around(bounds.mMin - size, bounds.mMax + size);
+            const SBox3 shown = context.HasAttachment(ViewFrustum::AllAroundKey())
+                                    ? around
+                                    : shownOf(around, place * context.ExactViewProjection());
+            const double3 margin = (shown.mMax - shown.mMin) * 0.5;
+            const SBox3 part(shown.mMin - margin, shown.mMax + margin);
+            if (holds(part, bounds))
+                area->refine(deviation / kReserve);
+            else if (!shown.IsEmpty())
+                return closeUpOf(shown, part, deviation, context.VirtualDevice());
+        }
+        if (whole.first && whole.first->RenderGeometry() != area->buildFillMesh(context.VirtualDevice()).Get())
+            whole.areMade = false;
+    }
+    if (!whole.areMade)
+        make(form, context.VirtualDevice());
+    return whole;
 }
 
 bool GsHatchRenderNode::isOpaque() const {
@@ -81,10 +159,7 @@ bool GsHatchRenderNode::isOpaque() const {
 
 void GsHatchRenderNode::RealizeNode(ADrawContext& context, TraversalState& state, IteratorPtr&) {
     const int level = state.Level();
-    const Form form = formFor(level);
-    Items& items = m_items[form];
-    if (isOutgrown(items, context, state) || !items.areMade)
-        make(form, context.VirtualDevice());
+    const Items& items = itemsFor(context, state);
 
     // An outline over a half-transparent area would be seen as one.
     const bool hasSecond = items.second && (HasLODs() || isOpaque());

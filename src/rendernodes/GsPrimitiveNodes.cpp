@@ -195,15 +195,15 @@ AutoPtr<GeometryNodeDouble> createLinestripNode(GsNodeBuilderContext& builder, G
                           getLinestripMesh(effect.Get(), linestrip).Get());
 }
 
-uint32_t vertexColorsOf(GsAttributeContext&, const GsMergedShapes& lines) {
-    return !lines.areColored() ? kNoVertexColors : lines.haveOpacity() ? kVertexColorsAndAlpha : kVertexColors;
+uint32_t vertexColorsOf(GsAttributeContext&, const GsMergedShapes& merged) {
+    return !merged.areColored() ? kNoVertexColors : merged.haveOpacity() ? kVertexColorsAndAlpha : kVertexColors;
 }
 
 AutoPtr<GeometryNodeDouble> createMergedLinesNode(GsNodeBuilderContext& builder, GsAttributeContext& context,
                                                   uint32_t lineOptions, GsMergedShapes& lines) {
     const AutoPtr<EffectInstance> effect =
         acquireLineEffect(builder, context, lineOptions, vertexColorsOf(context, lines), context.colorIsUnset());
-    return createLineNode(builder, context, lineOptions, pointsOfLines(*lines.parts().front().lines), effect.Get(),
+    return createLineNode(builder, context, lineOptions, pointsOfShape(*lines.parts().front().shape), effect.Get(),
                           getMergedMesh(effect.Get(), lines).Get());
 }
 
@@ -221,7 +221,7 @@ AutoPtr<GeometryNodeDouble> createMergedFacesNode(GsNodeBuilderContext& builder,
                                                   GsMergedShapes& faces) {
     const AutoPtr<EffectInstance> effect = acquireSurfaceEffect(builder, context, vertexColorsOf(context, faces));
     return createFaceNode(builder, context, effect.Get(), getMergedMesh(effect.Get(), faces).Get(),
-                          pointsOfLines(*faces.parts().front().lines), nullptr);
+                          pointsOfShape(*faces.parts().front().shape), nullptr);
 }
 
 GsPtr<GsLineNodeChangePacket> makeLineChangePacket(GsNodeBuilderContext& builder, GsAttributeContext& context,
@@ -302,7 +302,7 @@ AutoPtr<GeometryNodeDouble> createMergedPointsNode(GsAttributeContext& context, 
     const AutoPtr<GeometryNodeDouble> node = new GeometryNodeDouble;
     configurePointArrayNode(*node, context, vertexColorsOf(context, points));
     node->RenderGeometry(getMergedMesh(node->EffectInst(), points).Get(),
-                         meshOrigin(pointsOfLines(*points.parts().front().lines)));
+                         meshOrigin(pointsOfShape(*points.parts().front().shape)));
     return node;
 }
 

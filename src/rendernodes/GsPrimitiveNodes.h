@@ -41,7 +41,7 @@ uint32_t vertexAlphaKind(const GsRenderBuffer& buffer);
 /// The same for what is drawn of it; a plot style has the last word on linestrips.
 uint32_t vertexColorsOf(GsAttributeContext& context, const GsPolyline& polyline);
 uint32_t vertexColorsOf(GsAttributeContext& context, const GsLinestrip& linestrip);
-uint32_t vertexColorsOf(GsAttributeContext& context, const GsMergedShapes& lines);
+uint32_t vertexColorsOf(GsAttributeContext& context, const GsMergedShapes& merged);
 
 VYR::Objects::AutoPtr<VYR::Graphics::GeometryNodeDouble> createPolylineNode(GsNodeBuilderContext& builder,
                                                                             GsAttributeContext& context,

@@ -76,6 +76,20 @@ GsLineBuildGuard::GsLineBuildGuard(GsViewState& view, const GsGeometry& geometry
                      !(bundle.uncommon().style().value.misc().flags & GsVisualStyleProps::kIsolines));
 }
 
+bool drawOnceMore(GsViewState& view, bool isForPlace) {
+    GsDrawable* current = view.traits().top().currentDrawable;
+    if (!current || !current->isKindOf(GsDrawableType::Node))
+        return false;
+    GsNode& node = static_cast<GsNode&>(*current);
+    if ((isForPlace && node.hasFlag2(GsNodeFlag2::kSuppressibleReplay)) || !node.hasFlag2(GsNodeFlag2::kDrawing))
+        return false;
+    if (isForPlace)
+        node.setFlag2(GsNodeFlag2::kSuppressibleReplay);
+    node.invalidateSelf(0);
+    view.walk().metElaborateLinetype = true;
+    return true;
+}
+
 bool skipForElaborateLinetype(GsViewState& view, bool isBand) {
     const TraitsStateRecord& traits = view.traits().top();
     if (!traits.bundle.common().elaborateLinetype.value)
@@ -86,16 +100,7 @@ bool skipForElaborateLinetype(GsViewState& view, bool isBand) {
         return false;
     // Lines of a node that has been asked for it before keep the dashes of the render library: nobody would draw them
     // anew as the host cuts them.
-    GsDrawable* current = traits.currentDrawable;
-    if (!current || !current->isKindOf(GsDrawableType::Node))
-        return false;
-    GsNode& node = static_cast<GsNode&>(*current);
-    if (node.hasFlag2(GsNodeFlag2::kSuppressibleReplay) || !node.hasFlag2(GsNodeFlag2::kDrawing))
-        return false;
-    node.setFlag2(GsNodeFlag2::kSuppressibleReplay);
-    node.invalidateSelf(0);
-    view.walk().metElaborateLinetype = true;
-    return true;
+    return drawOnceMore(view, true);
 }
 
 void GsGeometry::drawInPlace(GsViewState& view) {

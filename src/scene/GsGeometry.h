@@ -82,6 +82,9 @@ public:
     GsLineBuildGuard(GsViewState& view, const GsGeometry& geometry, GsInstance& instance);
 };
 
+/// The host's engine has to cut the dashes of the entity that is being drawn, for this place alone or for all. False
+/// when it has been asked for this place before, or can't be.
+bool drawOnceMore(GsViewState& view, bool isForPlace);
 /// Whether the line isn't drawn because its linetype wants dashes one by one: the scene node then has to be regenerated
 /// with them. The bands of wide polylines want that for all dashes, lines only for those with shapes.
 bool skipForElaborateLinetype(GsViewState& view, bool isBand = false);

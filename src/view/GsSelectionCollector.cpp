@@ -28,7 +28,7 @@ void GsSelectionCollector::resolveHitNode(ARenderNode* renderNode, uint32_t inde
     m_valid = false;
     m_leaf = nullptr;
     m_geometry = nullptr;
-    m_lines = nullptr;
+    m_shapes = nullptr;
     m_isShared = false;
     m_firstSegment = 0;
     m_path.clear();
@@ -50,7 +50,7 @@ void GsSelectionCollector::resolveHitNode(ARenderNode* renderNode, uint32_t inde
         if (!leaf && m_instance)
             leaf = m_instance->firstLeaf();
         if (leaf && leaf->producer && leaf->producer->drawableType() == GsDrawableType::MergedShapes)
-            m_lines = static_cast<const GsMergedShapes*>(leaf->producer);
+            m_shapes = static_cast<const GsMergedShapes*>(leaf->producer);
     } else {
         m_leaf = GsInstance::instanceOfRenderNode(renderNode, index);
         if (!m_leaf || (!m_leaf->has(GsInstance::kSubEntityHighlight) && !m_request.singleHit) ||
@@ -62,7 +62,7 @@ void GsSelectionCollector::resolveHitNode(ARenderNode* renderNode, uint32_t inde
             return;
         m_geometry = static_cast<GsGeometry*>(producer);
         if (producer->drawableType() == GsDrawableType::MergedShapes)
-            m_lines = static_cast<const GsMergedShapes*>(producer);
+            m_shapes = static_cast<const GsMergedShapes*>(producer);
     }
     m_node = m_instance ? m_instance->node() : nullptr;
     if (!m_node || !m_node->isKindOf(GsDrawableType::StdGenericNode))
@@ -70,16 +70,16 @@ void GsSelectionCollector::resolveHitNode(ARenderNode* renderNode, uint32_t inde
     m_model = toGsModel(m_instance->model());
     buildDrawableLinkPath(*m_instance, m_path);
     m_valid = true;
-    if (m_lines)
-        chooseEntity(*m_lines, index - m_firstSegment);
+    if (m_shapes)
+        chooseEntity(*m_shapes, index - m_firstSegment);
     if (m_isShared && m_valid)
         m_valid = isAskedFor();
 }
 
 /// One entity of merged lines.
-void GsSelectionCollector::chooseEntity(const GsMergedShapes& lines, uint32_t segment) {
+void GsSelectionCollector::chooseEntity(const GsMergedShapes& merged, uint32_t segment) {
     m_isShared = true;
-    const GsMergedShapes::Part* part = lines.partAt(int32_t(segment));
+    const GsMergedShapes::Part* part = merged.partAt(int32_t(segment));
     m_valid = part && part->entity;
     if (!m_valid)
         return;
@@ -87,7 +87,7 @@ void GsSelectionCollector::chooseEntity(const GsMergedShapes& lines, uint32_t se
     m_firstSegment += uint32_t(part->firstSegment);
     m_segmentCount = size_t(part->segmentCount);
     if (m_geometry)
-        m_geometry = part->lines.get();
+        m_geometry = part->shape.get();
     m_path[m_path.length() - 1] = {m_node->objectId(), m_node->drawable(), m_node};
 }
 

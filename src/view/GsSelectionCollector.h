@@ -41,7 +41,7 @@ public:
     bool reportHit(const VYR::Devices::IIntersection& intersection, GsSelectionData& data, GsSelectionHit& hit);
 
 private:
-    void chooseEntity(const GsMergedShapes& lines, uint32_t segment);
+    void chooseEntity(const GsMergedShapes& merged, uint32_t segment);
     bool isAskedFor() const;
 
     struct Count {
@@ -58,7 +58,7 @@ private:
     GsGeometry* m_geometry = nullptr;
     GsModel* m_model = nullptr;
     /// Of several entities: the segments of the one that was hit.
-    const GsMergedShapes* m_lines = nullptr;
+    const GsMergedShapes* m_shapes = nullptr;
     bool m_isShared = false; ///< the render node shows several entities
     uint32_t m_firstSegment = 0;
     size_t m_segmentCount = 0;

@@ -525,6 +525,14 @@ void GsView::invalidateAll() {
         invalidateRenderType(type, 0);
 }
 
+void GsView::invalidateForCamera() {
+    GsViewInvalidation::RenderType& main = m_invalidation.types[ZxGsModel::kMain];
+    const bool hasOnlyChanges = main.invalid ? main.state != 0 : !main.changes.empty();
+    invalidateAll();
+    if (hasOnlyChanges)
+        main.state = 2;
+}
+
 void GsView::invalidateRenderType(uint32_t renderType, uint32_t request) {
     if (renderType >= GsViewInvalidation::kRenderTypes)
         return;
@@ -629,7 +637,10 @@ void GsView::invalidateModelCaches(ZxGsModel::InvalidationHint hint, ZxGsView* s
                 entry->model->invalidateNodes(hint, false); // its other views lose them, too
     if (hint == ZxGsModel::kHintViewUpdate)
         setInvalid(true);
-    invalidateAll();
+    if (hint == ZxGsModel::kHintPerView && source == this)
+        invalidateForCamera();
+    else
+        invalidateAll();
 }
 
 void GsView::dirtyAreaOfView(ZxGsDCRect& rect) const {

@@ -110,6 +110,8 @@ public:
     // Invalidation.
     void addClippedDirtyRect(const ZxGsDCRect& rect);
     void invalidateAll() override;
+    /// Another camera shows everything anew, and what was drawn for the last one needn't be walked again.
+    void invalidateForCamera();
     void invalidateRenderType(uint32_t renderType, uint32_t request) override;
     void setInvalid(bool invalid) override;
     void noteWaiting() { m_waitingSince.touch(); }

@@ -121,6 +121,8 @@ bool GsView::walkEntry(uint32_t renderType, GsViewEntry& entry) {
     m_walk.mode &= ~GsViewWalk::kMainRoot;
     m_recordCameraDependent = false;
     m_pendingCameraDependent.reset();
+    if (m_walk.walkingMainRoot && (m_viewChanged || m_viewportChanged) && m_invalidation.types[renderType].state != 0)
+        replayCameraDependentDrawStates(); // of what the walk has passed over
     return aborted;
 }
 

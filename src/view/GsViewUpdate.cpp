@@ -148,7 +148,7 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
     const Scoped drawing(m_drawing, true);
     const Scoped atOnce(m_walk.drawsAtOnce, isAwaited());
     GsGlobals& globals = GsGlobals::get();
-    if (m_updateDisabled || !m_renderer || isEmpty(m_renderer->rectangle())) {
+    if (m_updateDisabled || !m_renderer || isEmpty(m_renderer->rectangle()) || isEmpty(m_viewport.rect)) {
         ++globals.frameCounter;
         return;
     }
@@ -163,7 +163,7 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
     invalidateOnViewChange();
     syncDeviceSettings();
     if (m_parameters.stamp() > m_drawnParameters.stamp())
-        invalidateAll();
+        invalidateForCamera();
     rebuildLights();
     beginFrame();
     if (hasOutdatedHighlights(false))
@@ -393,7 +393,7 @@ void GsView::drawImmediate(const ZxGsDCRect& rect) {
         invalidateOnViewChange();
         syncDeviceSettings();
         if (m_parameters.stamp() > m_drawnParameters.stamp())
-            invalidateAll();
+            invalidateForCamera();
         m_lighting->rebuildLightSet();
         ZxDbDocument* document = nullptr;
         bool opened = false;

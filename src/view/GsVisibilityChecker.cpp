@@ -19,8 +19,8 @@ void GsVisibilityChecker::visitStdGenericNode(GsNode& node) {
     const void* outerOwner = std::exchange(m_owner, node.drawable());
     if (GsAttributeContainer* results = entity.worldResults())
         results->accept(*this);
-    if (GsMergedShapes* lines = entity.mergedShapes())
-        lines->accept(*this);
+    if (GsMergedShapes* merged = entity.mergedShapes())
+        merged->accept(*this);
     else if (GsDrawable* children = entity.children())
         children->accept(*this);
     entity.acceptViewportResults(*this);

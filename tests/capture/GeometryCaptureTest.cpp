@@ -129,7 +129,7 @@ TEST(GeometryCapture, followsArcsInsidePolylines) {
         }});
     };
     EXPECT_THAT(record(false),
-                testing::MatchesRegex("GsPolylineWithMarkers 0,0 1,0#10\nGsPolyline 1,0 [^#]*#11[^#]* 3,0\n"
+                testing::MatchesRegex("GsPolylineWithMarkers 0,0 1,0#10\nGsPolylineWithMarkers 1,0 [^#]*#11[^#]* 3,0\n"
                                       "GsPolylineWithMarkers 3,0 4,0#12\n"));
     EXPECT_THAT(record(true), testing::MatchesRegex("GsPolylineWithMarkers 0,0 1,0#10 [^#]*#11[^#]* 3,0 4,0#12\n"));
 }

@@ -1,4 +1,4 @@
-#include "drawing/DrawingFixture.h"
+#include "drawing/OtherWindow.h"
 
 #include "common/GsDiagnosticSwitches.h"
 #include "host/GsSelectionHit.h"
@@ -431,26 +431,13 @@ struct EditedDrawing : DrawingFixture {
 
     /// What a view shows that knows nothing of the edits.
     std::vector<uint32_t> newPicture() {
-        windows::Window other(kSize, kSize);
-        ZxGsDevice* newDevice = kernel->createDevice(&other, 0);
-        newDevice->setBackgroundColor(0xFF000000);
-        setPalette(*newDevice);
-        ZxGsModel* newModel = kernel->createModel(ZxGsModel::kMain, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
-        ZxGsView* newView = kernel->createView();
-        newView->setViewport({0, 0, kSize - 1, kSize - 1});
-        newDevice->add(newView);
-        showModelSpace(db, newView, newModel);
-        dressView(*newView);
-        hideLayer(*newView);
-        newDevice->update(nullptr, false);
-        int width = 0, height = 0;
-        std::vector<uint32_t> picture = other.frame(width, height);
-        newHits = hitsIn(*newView);
-        newDevice->erase(newView);
-        kernel->deleteView(newView);
-        kernel->deleteModel(newModel);
-        kernel->deleteDevice(newDevice);
-        return picture;
+        OtherWindow other(kernel, db);
+        setPalette(*other.device);
+        dressView(*other.view);
+        hideLayer(*other.view);
+        other.draw();
+        newHits = hitsIn(*other.view);
+        return other.frame();
     }
 
     /// Edits and draws by turns. Empty when all pictures were right, else what was done up to the wrong one.

@@ -137,6 +137,49 @@ TEST_P(Fills, keepWithinTheirArea) {
     }
 }
 
+/// A plane of copper: an area with thousands of round holes, of which those that show are as round as they can be.
+TEST_P(Fills, areRoundFromNear) {
+    const auto withHoles = [](ZxGiSubEntityTraits& traits, ZxGiWorldGeometry& geometry) {
+        Shape()(traits, geometry);
+        for (int hole = 0; hole < 3000; ++hole) {
+            ZxGeCircArc2d round({200.5 + hole % 60, 0.5 + hole / 60}, 0.25);
+            loop(geometry, {&round});
+        }
+    };
+    const auto colorAt = [](const std::vector<uint32_t>& picture, int x, int y) {
+        return picture[size_t(kSize - 1 - y) * kSize + size_t(x)] & 0xFFFFFF;
+    };
+    for (const Fill& fill : {std::make_shared<ZxGiFill>(), gradient()}) {
+        Entity* area = add({}, trueColor(kRed), filled(fill, withHoles));
+        draw();
+        const std::vector<uint32_t> whole = frame();
+        for (const double scale : {0.02, 0.00002, 0.002})
+            for (const ZxGePoint2d& edge :
+                 {ZxGePoint2d(25, 60), {35, 80}, {35 + 20 * 0.6, 60 + 20 * 0.8}, {60 - 9, 10 + 12}}) {
+                const ZxGePoint2d corner(edge.x - scale * kSize / 2, edge.y - scale * kSize / 2);
+                lookAtScaled(corner, scale);
+                draw();
+                const std::vector<uint32_t> near = frame();
+                int inside = 0;
+                for (int y = 5; y < kSize; y += 10)
+                    for (int x = 5; x < kSize; x += 10) {
+                        const double depth = Shape::depth(corner.x + (x + 0.5) * scale, corner.y + (y + 0.5) * scale);
+                        if (std::abs(depth) < 3 * scale)
+                            continue;
+                        EXPECT_EQ(colorAt(near, x, y) != kBackground, depth > 0)
+                            << edge.x << ' ' << edge.y << " at " << scale << ": " << x << ' ' << y;
+                        EXPECT_EQ(point(x, y).empty(), depth < 0);
+                        inside += depth > 0;
+                    }
+                EXPECT_TRUE(inside > 20 && inside < 80) << "an edge in the middle";
+            }
+        lookAt({0, 0, 0});
+        draw();
+        EXPECT_EQ(frame(), whole);
+        db.erase(area->objectId());
+    }
+}
+
 TEST_P(Fills, patternsThatMakeNoSenseDrawNothingAtOnce) {
     const std::vector<std::vector<Family>> patterns = {
         {},

@@ -1,6 +1,7 @@
 // Highlighting as a host uses it: a model for it in the view, and paths from picks.
 
 #include "drawables/buffers/ZxGiRenderBuffer.h"
+#include "drawing/OtherWindow.h"
 #include "drawing/PickFixture.h"
 
 #include "host/OwnerDraw.h"
@@ -462,21 +463,15 @@ TEST_P(HighlightTest, manyAtOnceOutliveWhatTheyName) {
         highlight(part); // still on their way when everything goes
 }
 
-/// A second window on the drawing, with highlights of its own, that can lose any of its parts first.
-struct OtherWindow {
-    OtherWindow(ZxQorIntGraphicsKernel& kernel, ZxDbDatabase& db)
-        : kernel(kernel), device(kernel.createDevice(&window, 0)),
-          model(kernel.createModel(ZxGsModel::kMain, &db, &zxdbOpenDrawable, &zxdbCloseDrawable)),
-          marks(static_cast<ZxQorIntModel*>(
-              kernel.createModel(ZxGsModel::kHighlight, &db, &zxdbOpenDrawable, &zxdbCloseDrawable))),
-          view(kernel.createView()), root(marks->createHighlightDrawable(nullptr, 0, 1, view)) {
-        view->setViewport({0, 0, 99, 99});
-        device->add(view);
-        showModelSpace(db, view, model);
-        view->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, 100, 100, ZxGsView::kParallel);
+/// With highlights of its own, that can lose any of its parts first.
+struct HighlightedWindow : OtherWindow {
+    HighlightedWindow(const GsKernelFixture& kernel, ZxDbDatabase& db)
+        : OtherWindow(kernel, db), marks(static_cast<ZxQorIntModel*>(kernel->createModel(
+                                       ZxGsModel::kHighlight, &db, &zxdbOpenDrawable, &zxdbCloseDrawable))),
+          root(marks->createHighlightDrawable(nullptr, 0, 1, view)) {
         view->add(root, marks);
     }
-    ~OtherWindow() {
+    ~HighlightedWindow() {
         for (const char part : {'v', 'd', 'm', 'h'})
             lose(part);
     }
@@ -484,11 +479,11 @@ struct OtherWindow {
         if (part == 'v' && view) {
             if (device)
                 device->erase(view);
-            kernel.deleteView(std::exchange(view, nullptr));
-        } else if (part == 'd' && device) {
-            kernel.deleteDevice(std::exchange(device, nullptr));
-        } else if (part == 'm' && model) {
-            kernel.deleteModel(std::exchange(model, nullptr));
+            closeView();
+        } else if (part == 'd') {
+            closeDevice();
+        } else if (part == 'm') {
+            closeModel();
         } else if (part == 'h' && marks) {
             marks->destroyHighlightDrawable(root);
             kernel.deleteModel(std::exchange(marks, nullptr));
@@ -496,18 +491,12 @@ struct OtherWindow {
     }
     /// How many pixels differ from the corner's.
     size_t drawn() {
-        device->update(nullptr, false);
-        int width = 0, height = 0;
-        const std::vector<uint32_t> frame = window.frame(width, height);
-        return frame.size() - size_t(std::ranges::count(frame, frame.front()));
+        draw();
+        const std::vector<uint32_t> shown = frame();
+        return shown.size() - size_t(std::ranges::count(shown, shown.front()));
     }
 
-    ZxQorIntGraphicsKernel& kernel;
-    windows::Window window{100, 100};
-    ZxGsDevice* device;
-    ZxGsModel* model;
     ZxQorIntModel* marks;
-    ZxGsView* view;
     ZxGiDrawable* root;
 };
 
@@ -530,7 +519,7 @@ TEST_P(HighlightTest, endsWithWhatShowsIt) {
     for (const bool isShown : {false, true})
         for (const char lost : {'v', 'd', 'm', 'h'}) {
             SCOPED_TRACE(testing::Message() << lost << (isShown ? " after" : " before") << " its frame");
-            OtherWindow other(*kernel.get(), db);
+            HighlightedWindow other(kernel, db);
             const size_t area = other.drawn();
             EXPECT_GT(area, 0u);
             for (const Part& part : parts)

@@ -1,3 +1,4 @@
+#include "drawing/OtherWindow.h"
 #include "drawing/PickFixture.h"
 
 #include "host/Spanlet.h"
@@ -25,22 +26,6 @@ struct HostCalls : PickFixture {
         for (int i = 0; i < 20; ++i)
             bars.push_back(add({}, trueColor(kGreen), DrawingFixture::rectangle(i * 5, 20, i * 5 + 3, 80)));
     }
-    /// Another view in another window, of the same drawing.
-    struct Other {
-        explicit Other(HostCalls& test) : test(test) {
-            view->setViewport({0, 0, kSize - 1, kSize - 1});
-            view->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
-            device->setBackgroundColor(0xFF000000);
-            device->add(view);
-            showModelSpace(test.db, view, model);
-        }
-        HostCalls& test;
-        windows::Window window{kSize, kSize};
-        ZxGsDevice* device = test.kernel->createDevice(&window, 0);
-        ZxGsModel* model = test.kernel->createModel(ZxGsModel::kMain, &test.db, &zxdbOpenDrawable, &zxdbCloseDrawable);
-        ZxGsView* view = test.kernel->createView();
-    };
-
     std::vector<Entity*> bars;
 };
 
@@ -79,27 +64,26 @@ TEST_P(HostCalls, objectsGoWhileTheyAreInUse) {
     Entity* actor = add({}, trueColor(kRed), DrawingFixture::rectangle(0, 0, 10, 10));
     struct Case {
         const char* name;
-        std::function<void(Other&)> act;
-        bool view = true, model = true, device = true; ///< that are left
+        std::function<void(OtherWindow&)> act;
     };
     const Case cases[] = {
-        {"eraseAll", [](Other& o) { o.view->eraseAll(); }},
-        {"erase", [&](Other& o) { o.device->erase(o.view); }},
-        {"eraseAll of the device", [&](Other& o) { o.device->eraseAll(); }},
-        {"deleteView", [&](Other& o) { kernel->deleteView(o.view); }, false},
-        {"deleteModel", [&](Other& o) { kernel->deleteModel(o.model); }, true, false},
-        {"deleteDevice", [&](Other& o) { kernel->deleteDevice(o.device); }, true, true, false},
+        {"eraseAll", [](OtherWindow& o) { o.view->eraseAll(); }},
+        {"erase", [&](OtherWindow& o) { o.device->erase(o.view); }},
+        {"eraseAll of the device", [&](OtherWindow& o) { o.device->eraseAll(); }},
+        {"deleteView", [&](OtherWindow& o) { o.closeView(); }},
+        {"deleteModel", [&](OtherWindow& o) { o.closeModel(); }},
+        {"deleteDevice", [&](OtherWindow& o) { o.closeDevice(); }},
         {"all",
-         [&](Other& o) {
-             kernel->deleteView(o.view);
-             kernel->deleteView(o.view);
-             kernel->deleteModel(o.model);
-             kernel->deleteDevice(o.device);
-         },
-         false, false, false},
-        {"onSize", [&](Other& o) { o.device->onSize(50, 50); }},
+         [&](OtherWindow& o) {
+             ZxGsView* const view = o.view;
+             o.closeView();
+             kernel->deleteView(view); // once more
+             o.closeModel();
+             o.closeDevice();
+         }},
+        {"onSize", [&](OtherWindow& o) { o.device->onSize(50, 50); }},
         {"eraseAll and add",
-         [&](Other& o) {
+         [&](OtherWindow& o) {
              o.view->eraseAll();
              showModelSpace(db, o.view, o.model);
          }},
@@ -113,7 +97,7 @@ TEST_P(HostCalls, objectsGoWhileTheyAreInUse) {
     for (const Case& test : cases)
         for (const char* from : {"draw", "pick", "reactor"}) {
             SCOPED_TRACE(std::string(test.name) + " from a " + from);
-            Other other(*this);
+            OtherWindow other(kernel, db);
             bool acted = false;
             const auto act = [&] {
                 if (!std::exchange(acted, true))
@@ -123,15 +107,15 @@ TEST_P(HostCalls, objectsGoWhileTheyAreInUse) {
             reactor.act = [] {};
             if (*from == 'd') {
                 change(actor, [&](Entity& e) { e.world.push_back([&](auto&, auto&) { act(); }); });
-                other.device->update(nullptr, false);
+                other.draw();
                 change(actor, [](Entity& e) { e.world.pop_back(); });
             } else if (*from == 'r') {
                 reactor.act = act;
                 kernel->addReactor(&reactor);
-                other.device->update(nullptr, false);
+                other.draw();
                 kernel->removeReactor(&reactor);
             } else {
-                other.device->update(nullptr, false);
+                other.draw();
                 ZxQorSelectionRequest request;
                 request.rect[2] = request.rect[3] = kSize;
                 request.mode = kCrossing;
@@ -143,14 +127,11 @@ TEST_P(HostCalls, objectsGoWhileTheyAreInUse) {
                 GetQorInternalServicesInstance()->select(other.view, request);
             }
             EXPECT_TRUE(acted);
-            if (test.device)
-                other.device->update(nullptr, false);
-            if (test.view)
-                kernel->deleteView(other.view);
-            if (test.model)
-                kernel->deleteModel(other.model);
-            if (test.device)
-                kernel->deleteDevice(other.device);
+            if (other.device)
+                other.draw();
+            other.closeView();
+            other.closeModel();
+            other.closeDevice();
             draw();
             EXPECT_EQ(shown(), 20);
         }
@@ -217,7 +198,7 @@ TEST_P(HostCalls, anEntityAddsOrErasesAnotherInTheFirstDraw) {
 }
 
 TEST_P(HostCalls, aDrawingIsClosedBeforeItsView) {
-    Other other(*this);
+    OtherWindow other(kernel, db);
     {
         ZxDbDatabase closed;
         auto entity = std::make_unique<Entity>();
@@ -226,17 +207,13 @@ TEST_P(HostCalls, aDrawingIsClosedBeforeItsView) {
         other.view->eraseAll();
         ZxGsModel* model = kernel->createModel(ZxGsModel::kMain, &closed, &zxdbOpenDrawable, &zxdbCloseDrawable);
         showModelSpace(closed, other.view, model);
-        other.device->update(nullptr, false);
+        other.draw();
         std::swap(model, other.model);
         kernel->deleteModel(model);
     }
     other.view->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, 10, 10, ZxGsView::kParallel);
-    other.device->update(nullptr, false);
-    int width = 0, height = 0;
-    EXPECT_EQ(other.window.frame(width, height)[50] & 0xFFFFFF, kBackground);
-    kernel->deleteView(other.view);
-    kernel->deleteModel(other.model);
-    kernel->deleteDevice(other.device);
+    other.draw();
+    EXPECT_EQ(other.frame()[50] & 0xFFFFFF, kBackground);
 }
 
 TEST_P(HostCalls, copiesOfViewsStandInWindows) {
@@ -334,7 +311,7 @@ TEST_P(HostCalls, aLayoutIsLeftAndShownAgain) {
 }
 
 TEST_P(HostCalls, anErasedEntityOfSeveralLooksComesToRest) {
-    Other other(*this);
+    OtherWindow other(kernel, db);
     auto* block = db.addBlock(L"Block");
     auto content = std::make_unique<Entity>();
     content->flags = kEntity | kRegenTypeDependent;
@@ -342,18 +319,15 @@ TEST_P(HostCalls, anErasedEntityOfSeveralLooksComesToRest) {
     Entity* entity = db.addEntity(std::move(content), {}, block->objectId());
     add({}, script::draw(block));
     draw();
-    other.device->update(nullptr, false);
+    other.draw();
     EXPECT_EQ(pixel(5, 5), kGreen);
     db.erase(entity->objectId());
     draw();
-    other.device->update(nullptr, false);
+    other.draw();
     entity->changed();
     draw();
-    other.device->update(nullptr, false);
+    other.draw();
     EXPECT_EQ(pixel(5, 5), kBackground);
-    kernel->deleteView(other.view);
-    kernel->deleteModel(other.model);
-    kernel->deleteDevice(other.device);
 }
 
 TEST_P(HostCalls, anEntityOfSeveralLooksDoesntChangeWhatItsNeighboursAreTold) {
@@ -574,18 +548,14 @@ TEST_P(HostCalls, layersThatAreOffKeepWhatInsertsOnThemHold) {
 }
 
 TEST_P(HostCalls, theFirstOfTwoModelsGoes) {
-    Other other(*this);
+    OtherWindow other(kernel, db);
     addBars();
     showModelSpace(db, other.view, model);
-    other.device->update(nullptr, false);
+    other.draw();
     static_cast<ZxQorIntView*>(other.view)->eraseModel(other.model);
     other.view->setView({30, 50, 100}, {30, 50, 0}, {0, 1, 0}, 20, 20, ZxGsView::kParallel);
-    other.device->update(nullptr, false);
-    int width = 0, height = 0;
-    EXPECT_EQ(other.window.frame(width, height)[kSize * 50 + 57] & 0xFFFFFF, kGreen);
-    kernel->deleteView(other.view);
-    kernel->deleteModel(other.model);
-    kernel->deleteDevice(other.device);
+    other.draw();
+    EXPECT_EQ(other.frame()[kSize * 50 + 57] & 0xFFFFFF, kGreen);
 }
 
 TEST_P(HostCalls, visualStylesComeBackAsTheyWereSet) {

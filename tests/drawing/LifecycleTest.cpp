@@ -1,4 +1,4 @@
-#include "drawing/DrawingFixture.h"
+#include "drawing/OtherWindow.h"
 
 #include "common/GsGlobals.h"
 #include "drawthread/GsDrawThread.h"
@@ -86,34 +86,24 @@ TEST_P(Lifecycle, editedEntitiesDontVanishUntilTheyAreDrawnAnew) {
 
 TEST_P(Lifecycle, resultsShowInEveryWindow) {
     fill();
-    windows::Window secondWindow(kSize, kSize);
-    ZxGsDevice* second = kernel->createDevice(&secondWindow, 0);
-    second->setBackgroundColor(device->getBackgroundColor());
-    ZxGsView* other = kernel->createView();
-    other->setViewport({0, 0, kSize - 1, kSize - 1});
-    other->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
-    showModelSpace(db, other, model);
-    second->add(other);
+    OtherWindow other(kernel, db, model);
+    other.device->setBackgroundColor(device->getBackgroundColor());
     // What the first window has asked for shows in the second one, which has nothing left to ask for.
     device->updateAsynchronously(nullptr);
-    const auto isComplete = [&] {
-        int width = 0, height = 0;
-        return shown() == kRows * kRows && secondWindow.frame(width, height) == frame();
-    };
+    const auto isComplete = [&] { return shown() == kRows * kRows && other.frame() == frame(); };
     std::array<int, 2> painted{-1, -1};
     for (int i = 0; i < 5000 && !isComplete(); ++i) {
-        const std::array<int, 2> asked{window.invalidations(), secondWindow.invalidations()};
+        const std::array<int, 2> asked{window.invalidations(), other.window.invalidations()};
         if (asked[0] != painted[0])
             device->updateAsynchronously(nullptr);
         if (asked[1] != painted[1])
-            second->updateAsynchronously(nullptr);
+            other.device->updateAsynchronously(nullptr);
         painted = asked;
         GetQorInternalServicesInstance()->runMainThreadRequests(1);
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
     EXPECT_TRUE(isComplete());
-    kernel->deleteDevice(second);
-    kernel->deleteView(other);
+    other.closeDevice();
 }
 
 TEST_P(Lifecycle, changesMeetWorkThatIsQueued) {
@@ -193,25 +183,14 @@ TEST_P(Lifecycle, windowsAreClosedUnderTheirDevices) {
 
 TEST_P(Lifecycle, whatAModelFoundFirstOutlivesIt) {
     fill();
-    windows::Window otherWindow(kSize, kSize);
-    ZxGsDevice* otherDevice = kernel->createDevice(&otherWindow, 0);
-    ZxGsModel* otherModel = kernel->createModel(ZxGsModel::kMain, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
-    ZxGsView* other = kernel->createView();
-    ZxDbBlockTableRecord* space = nullptr;
-    ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
-    other->setViewport({0, 0, kSize - 1, kSize - 1});
-    other->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
-    other->add(space, otherModel);
-    space->close();
-    otherDevice->add(other);
-
-    // With threads one model may find the rows, the other one their cells.
-    otherDevice->updateAsynchronously(nullptr);
-    device->updateAsynchronously(nullptr);
-    otherDevice->update(nullptr, false);
-    kernel->deleteDevice(otherDevice);
-    kernel->deleteView(other);
-    kernel->deleteModel(otherModel);
+    {
+        OtherWindow other(kernel, db);
+        // With threads one model may find the rows, the other one their cells.
+        other.device->updateAsynchronously(nullptr);
+        device->updateAsynchronously(nullptr);
+        other.draw();
+        other.closeDevice();
+    }
     draw();
     EXPECT_EQ(shown(), kRows * kRows);
 }
@@ -460,19 +439,10 @@ TEST_P(Lifecycle, windowsStayFullWhileAnotherOneOpens) {
     });
     draw();
     const std::vector<uint32_t> whole = frame();
-    windows::Window otherWindow(kSize, kSize);
-    ZxGsDevice* other = kernel->createDevice(&otherWindow, 0);
-    ZxGsModel* otherModel = kernel->createModel(ZxGsModel::kMain, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
-    ZxGsView* otherView = kernel->createView();
-    otherView->setViewport({0, 0, kSize - 1, kSize - 1});
-    otherView->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, 50, 50, ZxGsView::kParallel);
-    other->add(otherView);
-    showModelSpace(db, otherView, otherModel);
-    other->update(nullptr, false);
+    OtherWindow other(kernel, db);
+    other.view->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, 50, 50, ZxGsView::kParallel);
+    other.draw();
     EXPECT_EQ(frame(), whole);
-    kernel->deleteView(otherView);
-    kernel->deleteModel(otherModel);
-    kernel->deleteDevice(other);
 }
 
 TEST_P(Lifecycle, viewportDrawsThatSuitAllViewsReplaceTheWorldDraw) {

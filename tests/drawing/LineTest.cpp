@@ -83,6 +83,8 @@ TEST_P(Lines, wideOnesWithDoubledPointsCanBeClipped) {
 }
 
 /// Rounding, which differs from mesh to mesh, has no say in it.
+/// Boundaries cut the course of lines and leave them their weight: blocks are mostly clipped along their own walls or
+/// frames, which would be half as heavy there as elsewhere if all beyond the boundary were cut off.
 TEST_P(Lines, onAClipBoundaryAreKeptWhole) {
     GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
     ZxGiClipBoundary boundary;
@@ -262,26 +264,31 @@ TEST_P(Lines, largeArcsWithWidthsOrRunningDashesStayRoundWhereOneLooksFromNear) 
 }
 
 TEST_P(Lines, arcsWithinPolylinesStayWhereTheyAreWhenOneLooksFromNear) {
-    constexpr double kRadius = 3000, kNear = 10;
+    constexpr double kRadius = 3000, kNear = 0.4;
     const auto place = [](double angle) {
         return ZxGePoint3d(50 - kRadius + kRadius * std::cos(angle), 50 + kRadius * std::sin(angle), 0);
     };
-    db.addEntity([&](ZxGiWorldDraw& draw) {
-        const ZxGePoint3d points[] = {place(-0.5), place(0), place(0.5)};
-        const uint8_t arcs[] = {0, 1, 0};
-        ZxGiPolyline line(3, points);
-        line.setPerVertexArcFlags(arcs);
-        draw.geometry().polyline(line);
-        return true;
-    });
     const auto look = [&](double angle, double size) {
         view->setView(place(angle) + ZxGeVector3d(0, 0, 100), place(angle), {0, 1, 0}, size, size, ZxGsView::kParallel);
         draw();
     };
-    look(0, 800);
-    for (double angle = -0.05; angle < 0.05; angle += 0.0037) {
-        look(angle, kNear);
-        EXPECT_TRUE(isDrawn(50, 50)) << angle;
+    for (const bool runsOn : {false, true}) {
+        SCOPED_TRACE(runsOn);
+        auto* polyline = db.addEntity([&](ZxGiWorldDraw& draw) {
+            const ZxGePoint3d points[] = {place(-0.6), place(-0.5), place(0), place(0.5)};
+            const uint8_t arcs[] = {0, 0, 1, 0};
+            ZxGiPolyline line(4, points);
+            line.setPerVertexArcFlags(arcs);
+            line.setLinetypeGeneration(runsOn);
+            draw.geometry().polyline(line);
+            return true;
+        });
+        look(0, 800);
+        for (double angle = -0.05; angle < 0.05; angle += 0.0037) {
+            look(angle, kNear);
+            EXPECT_TRUE(isDrawn(50, 50)) << angle;
+        }
+        db.erase(polyline->objectId());
     }
 }
 

@@ -1,5 +1,6 @@
 // Small entities that follow one another are drawn as one, and are still themselves for the host.
 
+#include "drawing/OtherWindow.h"
 #include "drawing/PickFixture.h"
 
 #include "host/ZxDbLinetypeTableRecord.h"
@@ -110,23 +111,46 @@ TEST_P(MergedLines, stayInOneWindowWhenAnotherDrawsThemSingly) {
     const std::vector<uint32_t> before = frame();
     EXPECT_EQ(pixel(place(1) + 5, 50), kWhite);
 
-    windows::Window otherWindow(kSize, kSize);
-    ZxGsDevice* other = kernel->createDevice(&otherWindow, 0);
-    ZxGsView* otherView = kernel->createView();
-    otherView->setViewport({0, 0, kSize - 1, kSize - 1});
-    other->add(otherView);
-    showModelSpace(db, otherView, model);
+    OtherWindow other(kernel, db, model);
     Style hidden;
     hidden.setTrait(Style::kFaces, Style::kUnlitFaces);
     hidden.setTrait(Style::kFaceColors, Style::kBackgroundColor);
     hidden.setTrait(Style::kEdges, Style::kFacetEdges);
-    otherView->setVisualStyle(hidden);
-    other->update(nullptr, false);
+    other.view->setVisualStyle(hidden);
+    other.draw();
     draw();
     EXPECT_EQ(frame(), before);
-    other->erase(otherView);
-    kernel->deleteView(otherView);
-    kernel->deleteDevice(other);
+}
+
+/// Upright lines on a layer, some of them in a block: dashes of 10 units, and beside each gap a mark, as only the host
+/// draws it.
+TEST_P(MergedLines, haveTheDashesThatTheHostCutsForTheirLayer) {
+    auto* fence = db.addLinetype(L"FENCE", {10});
+    fence->addSymbol(-10, fence->objectId(), {L"", 1, {{{-7, 3}, {-3, 3}}}});
+    auto* layer = db.addLayer(L"Fences");
+    auto* block = db.addBlock(L"Block");
+    for (int i = 0; i < 3; ++i) {
+        lines.push_back(add(layer->objectId(), upright(place(i))));
+        auto entity = std::make_unique<Entity>();
+        entity->world = {upright(place(i) + 40)};
+        db.addEntity(std::move(entity), {}, block->objectId());
+    }
+    add(layer->objectId(), script::draw(block));
+    for (const bool isDashed : {true, false, true}) {
+        SCOPED_TRACE(isDashed);
+        layer->values.linetype = isDashed ? fence->objectId() : db.continuousLinetype();
+        layer->changed();
+        draw();
+        for (int i = 0; i < 6; ++i)
+            for (const int y : {15, 25, 35, 45}) {
+                const int x = place(i) + i / 3 * 10;
+                const bool isGap = isDashed && y / 10 % 2 == 0;
+                EXPECT_EQ(pixel(x, y) != kBackground, !isGap) << i << ' ' << y;
+                EXPECT_EQ(pixel(x - 3, y) != kBackground, isGap) << i << ' ' << y;
+            }
+        if (lines[0]->worldDraws == 1)
+            EXPECT_TRUE(isMerged(2));
+    }
 }
 
 TEST_P(MergedLines, areFoundByWindows) {

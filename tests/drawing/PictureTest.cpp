@@ -1,4 +1,4 @@
-#include "drawing/DrawingFixture.h"
+#include "drawing/OtherWindow.h"
 
 #include <cmath>
 
@@ -84,24 +84,13 @@ TEST_P(Picture, indexedColorsFollowThePaletteOfTheirDevice) {
     expect(kGreen, "with another palette");
 
     // The same model in a window of its own colours.
-    windows::Window window2(kSize, kSize);
-    ZxGsDevice* device2 = kernel->createDevice(&window2, 0);
+    OtherWindow other(kernel, db, model);
     palette.fill(0xFF000000 | kRed);
-    device2->setLogicalPalette(palette.data(), int32_t(palette.size()));
-    ZxGsView* view2 = kernel->createView();
-    view2->setViewport({0, 0, kSize - 1, kSize - 1});
-    device2->add(view2);
-    showModelSpace(db, view2, model);
-    view2->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
-    device2->update(nullptr, false);
-    int width = 0, height = 0;
-    const std::vector<uint32_t> frame2 = window2.frame(width, height);
+    other.device->setLogicalPalette(palette.data(), int32_t(palette.size()));
+    other.draw();
     for (int x : {15, 35, 55, 75})
-        EXPECT_EQ(frame2[size_t(height - 1 - 15) * width + x] & 0xFFFFFF, kRed) << x;
+        EXPECT_EQ(other.frame()[size_t(kSize - 1 - 15) * kSize + x] & 0xFFFFFF, kRed) << x;
     expect(kGreen, "beside another window");
-    device2->erase(view2);
-    kernel->deleteView(view2);
-    kernel->deleteDevice(device2);
 }
 
 TEST_P(Picture, patternsStandInForLinetypes) {
@@ -201,7 +190,8 @@ TEST_P(Picture, frontAndBackClippingCut) {
     add({}, trueColor(kBlue), face(50, 10, 60, 20, -20));
     GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
     const auto wide = [](ZxGiSubEntityTraits& traits, auto&) { traits.setLineWeight(200); };
-    add({}, trueColor(kGreen), wide, script::polyline({{10, 50, -40}, {90, 50, 40}})); // from 40 to 60 between the planes
+    add({}, trueColor(kGreen), wide,
+        script::polyline({{10, 50, -40}, {90, 50, 40}})); // from 40 to 60 between the planes
     view->setFrontClipOn(true);
     view->setFrontClipDistance(10);
     view->setBackClipOn(true);

@@ -2,6 +2,7 @@
 
 #include "MaterialTools.h"
 #include "RayTraceFixture.h"
+#include "drawing/OtherWindow.h"
 
 namespace {
 
@@ -125,39 +126,27 @@ TEST_P(RayTraceChanges, ComeFromTheMonitor) {
 TEST_P(RayTraceChanges, MayTakeAwayWhatIsTraced) {
     plate(material(plain(0xE01010)));
     for (const char* what : {"model", "view", "device"}) {
-        windows::Window other(kSize, kSize);
-        ZxGsDevice* second = kernel->createDevice(&other, 0);
-        ZxGsView* shownThere = kernel->createView();
-        ZxGsModel* copy = kernel->createModel(ZxGsModel::kMain, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
-        shownThere->setViewport({0, 0, kSize - 1, kSize - 1});
-        second->add(shownThere);
-        showModelSpace(db, shownThere, copy);
-        shownThere->setView({50, 50, 200}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
-        second->update(nullptr, false);
+        OtherWindow other(kernel, db);
+        other.view->setView({50, 50, 200}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
+        other.draw();
         settings.values.renderTarget = 2;
         const std::string_view which = what;
         const auto take = [&] {
             if (which == "model")
-                kernel->deleteModel(std::exchange(copy, nullptr));
+                other.closeModel();
             else if (which == "view")
-                kernel->deleteView(std::exchange(shownThere, nullptr));
+                other.closeView();
             else
-                kernel->deleteDevice(std::exchange(second, nullptr));
+                other.closeDevice();
         };
         // On the host's thread, within a step.
         Imvo::Image image = empty();
         Meddler meddler(take);
-        shownThere->renderToImage(&image, &settings, &meddler, kAll);
+        other.view->renderToImage(&image, &settings, &meddler, kAll);
         EXPECT_EQ(meddler.last, ZxGsRenderProgressMonitor::kFinished) << what;
         EXPECT_EQ(middle(image), 'r') << what;
-        if (second)
-            second->update(nullptr, false);
-        if (shownThere)
-            kernel->deleteView(shownThere);
-        if (copy)
-            kernel->deleteModel(copy);
-        if (second)
-            kernel->deleteDevice(second);
+        if (other.device)
+            other.draw();
     }
 }
 

@@ -1,5 +1,6 @@
 #include "RayTraceFixture.h"
 
+#include "drawing/OtherWindow.h"
 #include "host/ZxGiBackgroundTraits.h"
 #include "host/ZxGiFaceData.h"
 #include "host/ZxGiFill.h"
@@ -248,30 +249,22 @@ TEST_P(RayTraced, NothingIsLeftOfAPictureWhoseViewGoes) {
         return; // without threads nothing goes meanwhile
     draw();
     for (const char* what : {"view erased", "view deleted", "device deleted"}) {
-        windows::Window other(kSize, kSize);
-        ZxGsDevice* second = kernel->createDevice(&other, 0);
-        ZxGsView* shown = kernel->createView();
-        shown->setViewport({0, 0, kSize - 1, kSize - 1});
-        second->add(shown);
-        showModelSpace(db, shown, model);
-        shown->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
-        second->update(nullptr, false);
-        settings.values.renderTarget = 2; // without an end of its own
         Monitor monitor(true);
+        OtherWindow other(kernel, db, model);
+        other.draw();
+        settings.values.renderTarget = 2; // without an end of its own
         Imvo::Image image({kSize, kSize}, std::make_shared<Imvo::RgbModel>(1, 2));
-        ASSERT_TRUE(shown->renderToImage(&image, &settings, &monitor, {0, 0, kSize - 1, kSize - 1})) << what;
+        ASSERT_TRUE(other.view->renderToImage(&image, &settings, &monitor, {0, 0, kSize - 1, kSize - 1})) << what;
         ASSERT_TRUE(becomes([&] { return monitor.steps > 0; })) << what;
         const std::string_view case_ = what;
         if (case_ == "view erased")
-            second->erase(shown);
+            other.device->erase(other.view);
         if (case_ != "device deleted")
-            kernel->deleteView(shown);
-        kernel->deleteDevice(second);
+            other.closeView();
+        other.closeDevice();
         EXPECT_TRUE(becomes([&] { return monitor.heard(Monitor::kFinished); })) << what;
         EXPECT_EQ(monitor.statuses, (std::vector<int32_t>{Monitor::kStarted, Monitor::kStopped, Monitor::kFinished}))
             << what;
-        if (case_ == "device deleted")
-            kernel->deleteView(shown);
     }
     // The ray tracer is free for others.
     settings.values.renderTarget = 0;
@@ -284,21 +277,14 @@ TEST_P(RayTraced, InteractiveViewsMayGoAndOthersFollow) {
     draw();
     const std::vector<uint32_t> drawn = frame();
     for (const bool viewFirst : {true, false}) {
-        windows::Window other(kSize, kSize);
-        ZxGsDevice* second = kernel->createDevice(&other, 0);
-        ZxGsView* shown = kernel->createView();
-        shown->setViewport({0, 0, kSize - 1, kSize - 1});
-        second->add(shown);
-        showModelSpace(db, shown, model);
         Monitor monitor;
-        EXPECT_EQ(shown->beginInteractiveRender(&monitor), 0);
-        second->update(nullptr, false);
+        OtherWindow other(kernel, db, model);
+        EXPECT_EQ(other.view->beginInteractiveRender(&monitor), 0);
+        other.draw();
         EXPECT_TRUE(becomes([&] { return monitor.steps > 0; }));
         if (viewFirst)
-            kernel->deleteView(shown);
-        kernel->deleteDevice(second);
-        if (!viewFirst)
-            kernel->deleteView(shown);
+            other.closeView();
+        other.closeDevice();
     }
     expectRefined(
         *view, [&] { draw(); }, [&] { return different(drawn, frame(), 60); });

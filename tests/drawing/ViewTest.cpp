@@ -52,6 +52,21 @@ TEST_P(View, isDrawnOnceItComesIntoSight) {
     EXPECT_NE(pixel(50, 55), kBackground);
 }
 
+TEST_P(View, showsWhatChangedWhileItsWindowWasMinimised) {
+    std::vector<Entity*> bands;
+    for (int i = 0; i < kSize; ++i)
+        bands.push_back(add({}, trueColor(kRed), rectangle(0, i, kSize, i + 1)));
+    draw();
+    view->setViewport({0, 0, -1, -1});
+    for (Entity* entity : bands)
+        change(entity, [](Entity& it) { it.world[0] = trueColor(kGreen); });
+    draw();
+    view->setViewport({0, 0, kSize - 1, kSize - 1});
+    draw();
+    for (int i = 0; i < kSize; ++i)
+        EXPECT_EQ(pixel(50, i), kGreen) << i;
+}
+
 TEST_P(View, tellsWhichPartOfTheWindowChanged) {
     view->setViewport({50, 0, kSize - 1, kSize - 1});
     view->setView({25, 50, 100}, {25, 50, 0}, {0, 1, 0}, 50, 100, ZxGsView::kParallel);

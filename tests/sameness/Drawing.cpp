@@ -25,11 +25,18 @@ uint32_t Surroundings::Style::setAttributes(ZxGiDrawableTraits* traits) {
     return 0;
 }
 
+/// Only the host can cut it.
+static ZxDbObjectId addFence(ZxDbDatabase& db) {
+    ZxDbLinetypeTableRecord* fence = db.addLinetype(L"Fence", {4});
+    fence->addSymbol(-2, fence->objectId(), {L"", 1, {{{-2, -1}, {0, 1}}}});
+    return fence->objectId();
+}
+
 Surroundings::Surroundings(ZxDbDatabase& db)
     : layer(db.addLayer(L"Layer", ZxCmEntityColor(0xC2FF8000))->objectId()),
       otherLayer(db.addLayer(L"Other", ZxCmEntityColor(0xC3000005))->objectId()),
       insertLayer(db.addLayer(L"Inserts", ZxCmEntityColor(0xC3000003))->objectId()),
-      dashes(db.addLinetype(L"Dashes", {3, -3})->objectId()), byBlock(db.byBlockLinetype()),
+      dashes(db.addLinetype(L"Dashes", {3, -3})->objectId()), fence(addFence(db)), byBlock(db.byBlockLinetype()),
       material(db.add(std::make_unique<Material>(), {})->objectId()),
       style(db.add(std::make_unique<Style>(), {})->objectId()) {}
 
@@ -50,6 +57,7 @@ const std::vector<Dress>& dresses() {
         {"bold", [](ZxDbEntity& entity, const Surroundings&) { entity.setLineWeight(60); }},
         {"fine", [](ZxDbEntity& entity, const Surroundings&) { entity.setLineWeight(5); }},
         {"dashed", [](ZxDbEntity& entity, const Surroundings& with) { entity.setLinetypeId(with.dashes); }},
+        {"fenced", [](ZxDbEntity& entity, const Surroundings& with) { entity.setLinetypeId(with.fence); }},
         {"of short dashes, bold",
          [](ZxDbEntity& entity, const Surroundings& with) {
              entity.setLinetypeId(with.dashes);

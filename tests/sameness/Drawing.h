@@ -32,7 +32,7 @@ struct Surroundings {
 
     explicit Surroundings(ZxDbDatabase& db);
 
-    ZxDbObjectId layer, otherLayer, insertLayer, dashes, byBlock, material, style;
+    ZxDbObjectId layer, otherLayer, insertLayer, dashes, fence, byBlock, material, style;
 };
 
 /// While a thing draws itself in a cell of kCell units.

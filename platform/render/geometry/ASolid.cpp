@@ -127,10 +127,16 @@ void Torus<T>::Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>&
 }
 
 template <class T>
+Matrix4<double> TurnedSolid<T>::FromUnit() const {
+    const Frame frame{mAxis};
+    return frame.At(mBase + frame.z * (mLength / 2), mRadius, mLength);
+}
+
+template <class T>
 SBox3 Cylinder<T>::ModelBox() const {
-    const double3 axis = Normalize(double3(mAxis)), half = Spread(axis) * double(mRadius);
-    SBox3 box = Around(double3(mBase), half);
-    box.IncludeBox(Around(double3(mBase) + axis * double(mLength), half));
+    const double3 axis = Normalize(this->mAxis), half = Spread(axis) * this->mRadius;
+    SBox3 box = Around(this->mBase, half);
+    box.IncludeBox(Around(this->mBase + axis * this->mLength, half));
     return box;
 }
 template <class T>
@@ -138,31 +144,26 @@ AutoPtr<ASolid<T>> Cylinder<T>::Unit() const {
     return new Cylinder({0, 0, T(-0.5)}, {0, 0, 1}, 1, 1);
 }
 template <class T>
-Matrix4<double> Cylinder<T>::FromUnit() const {
-    const Frame frame{double3(mAxis)};
-    return frame.At(double3(mBase) + frame.z * (double(mLength) / 2), double(mRadius), double(mLength));
-}
-template <class T>
 void Cylinder<T>::Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals,
                               std::vector<std::uint32_t>& indices, std::uint32_t corners, std::uint32_t step,
                               std::vector<std::uint32_t>* facets) const {
     Surface<T> out{positions, normals, indices, corners, step, facets};
-    const Frame frame{double3(mAxis)};
-    const double3 base(mBase), top = base + frame.z * double(mLength);
+    const Frame frame{this->mAxis};
+    const double3 base = this->mBase, top = base + frame.z * this->mLength;
     const auto first = static_cast<std::uint32_t>(positions.size());
     for (const double3& centre : {base, top})
         for (std::uint32_t i = 0; i <= out.around; ++i)
-            out.Add(centre + frame.Around(i, out.around) * double(mRadius), frame.Around(i, out.around));
+            out.Add(centre + frame.Around(i, out.around) * this->mRadius, frame.Around(i, out.around));
     out.Rows(first, 2);
-    out.Disc(base, frame, double(mRadius), false);
-    out.Disc(top, frame, double(mRadius), true);
+    out.Disc(base, frame, this->mRadius, false);
+    out.Disc(top, frame, this->mRadius, true);
 }
 
 template <class T>
 SBox3 Cone<T>::ModelBox() const {
-    const double3 axis = Normalize(double3(mAxis));
-    SBox3 box = Around(double3(mBase), Spread(axis) * double(mRadius));
-    box.IncludePoint(double3(mBase) + axis * double(mLength));
+    const double3 axis = Normalize(this->mAxis);
+    SBox3 box = Around(this->mBase, Spread(axis) * this->mRadius);
+    box.IncludePoint(this->mBase + axis * this->mLength);
     return box;
 }
 template <class T>
@@ -170,31 +171,26 @@ AutoPtr<ASolid<T>> Cone<T>::Unit() const {
     return new Cone({0, 0, T(-0.5)}, {0, 0, 1}, 1, 1);
 }
 template <class T>
-Matrix4<double> Cone<T>::FromUnit() const {
-    const Frame frame{double3(mAxis)};
-    return frame.At(double3(mBase) + frame.z * (double(mLength) / 2), double(mRadius), double(mLength));
-}
-template <class T>
 void Cone<T>::Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals,
                           std::vector<std::uint32_t>& indices, std::uint32_t corners, std::uint32_t step,
                           std::vector<std::uint32_t>* facets) const {
     Surface<T> out{positions, normals, indices, corners, step, facets};
-    const Frame frame{double3(mAxis)};
-    const double3 base(mBase);
+    const Frame frame{this->mAxis};
+    const double3 base = this->mBase;
     const auto first = static_cast<std::uint32_t>(positions.size());
     for (std::uint32_t i = 0; i <= out.around; ++i) {
         const double3 outward = frame.Around(i, out.around);
-        out.Add(base + outward * double(mRadius), outward * double(mLength) + frame.z * double(mRadius));
+        out.Add(base + outward * this->mRadius, outward * this->mLength + frame.z * this->mRadius);
     }
     // Every line to the tip has a normal of its own there: that of the tip counts so little that they keep it.
     constexpr float kFaint = 1e-4f;
-    const std::uint32_t tip = out.Add(base + frame.z * double(mLength), frame.z);
+    const std::uint32_t tip = out.Add(base + frame.z * this->mLength, frame.z);
     normals.back() = normals.back() * kFaint;
     for (std::uint32_t i = 0; i < out.around; i += step) {
         out.Facet(0, i);
         out.Triangle(first + i, first + i + step, tip);
     }
-    out.Disc(base, frame, double(mRadius), false);
+    out.Disc(base, frame, this->mRadius, false);
 }
 
 template <class T>

@@ -53,45 +53,43 @@ private:
     Vec3<T> mNormal;
 };
 
+// Round about an axis, from the base point on. The radius is the one there.
 template <class T>
-class Cylinder : public ASolid<T> {
+class TurnedSolid : public ASolid<T> {
 public:
-    Cylinder(const Vec3<T>& basePoint, const Vec3<T>& axis, T axisLength, T radius)
-        : mBase(basePoint), mAxis(axis), mLength(axisLength), mRadius(radius) {}
-    SBox3 ModelBox() const override;
-    void Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals, std::vector<std::uint32_t>& indices,
-                     std::uint32_t corners = ASolid<T>::kPlainCorners, std::uint32_t step = 1,
-                     std::vector<std::uint32_t>* facets = nullptr) const override;
+    TurnedSolid(const Vec3<T>& basePoint, const Vec3<T>& axis, T axisLength, T radius)
+        : mBase(basePoint), mAxis(axis), mLength(double(axisLength)), mRadius(double(radius)) {}
 
     typename ASolid<T>::Roundness HowRound() const override { return ASolid<T>::Roundness::Around; }
-    double Diameter() const override { return 2 * std::abs(double(mRadius)); }
-    AutoPtr<ASolid<T>> Unit() const override;
+    double Diameter() const override { return 2 * std::abs(mRadius); }
     Matrix4<double> FromUnit() const override;
 
-private:
-    Vec3<T> mBase, mAxis;
-    T mLength, mRadius;
+protected:
+    const double3 mBase, mAxis;
+    const double mLength, mRadius;
 };
 
-// The radius is that at the base point, the tip lies at the end of the axis.
 template <class T>
-class Cone : public ASolid<T> {
+class Cylinder : public TurnedSolid<T> {
 public:
-    Cone(const Vec3<T>& basePoint, const Vec3<T>& axis, T axisLength, T radius)
-        : mBase(basePoint), mAxis(axis), mLength(axisLength), mRadius(radius) {}
+    using TurnedSolid<T>::TurnedSolid;
     SBox3 ModelBox() const override;
     void Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals, std::vector<std::uint32_t>& indices,
                      std::uint32_t corners = ASolid<T>::kPlainCorners, std::uint32_t step = 1,
                      std::vector<std::uint32_t>* facets = nullptr) const override;
-
-    typename ASolid<T>::Roundness HowRound() const override { return ASolid<T>::Roundness::Around; }
-    double Diameter() const override { return 2 * std::abs(double(mRadius)); }
     AutoPtr<ASolid<T>> Unit() const override;
-    Matrix4<double> FromUnit() const override;
+};
 
-private:
-    Vec3<T> mBase, mAxis;
-    T mLength, mRadius;
+// Its tip lies at the end of the axis.
+template <class T>
+class Cone : public TurnedSolid<T> {
+public:
+    using TurnedSolid<T>::TurnedSolid;
+    SBox3 ModelBox() const override;
+    void Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>& normals, std::vector<std::uint32_t>& indices,
+                     std::uint32_t corners = ASolid<T>::kPlainCorners, std::uint32_t step = 1,
+                     std::vector<std::uint32_t>* facets = nullptr) const override;
+    AutoPtr<ASolid<T>> Unit() const override;
 };
 
 // Spanned by three edges; the lengths are those of the edges.

@@ -84,12 +84,16 @@ ASpatialCell::~ASpatialCell() = default;
 
 void ASpatialCell::Build(const ListOfNodes& nodes) {
     mEntries.clear();
+    mSorted.clear();
     mBranches.clear();
     mWaiting.clear();
+    mLeft.clear();
+    mFree.clear();
     mPlaces.clear();
     mCount = mLateCount = 0;
     mAreas = nullptr;
     mEntries.reserve(static_cast<std::size_t>(nodes.Count()));
+    mSorted.reserve(static_cast<std::size_t>(nodes.Count()));
     mPlaces.reserve(static_cast<std::size_t>(nodes.Count()));
     for (int i = 0; i < nodes.Count(); ++i)
         Add(nodes[i]);
@@ -98,11 +102,19 @@ void ASpatialCell::Build(const ListOfNodes& nodes) {
 void ASpatialCell::Add(ARenderNode* node) {
     if (!node)
         return;
-    const int entry = static_cast<int>(mEntries.size());
-    Entry& added = mEntries.emplace_back();
+    int entry = static_cast<int>(mEntries.size());
+    if (mFree.empty()) {
+        mEntries.emplace_back();
+    } else {
+        entry = mFree.back();
+        mFree.pop_back();
+    }
+    Entry& added = mEntries[entry];
     added.Node = node;
     added.Order = Order(*node);
-    added.Late = entry > 0 && added.Order < mLastOrder;
+    added.Late = !mSorted.empty() && added.Order < mLastOrder;
+    added.Rank = static_cast<int>(mSorted.size());
+    mSorted.push_back(entry);
     if (added.Late)
         ++mLateCount;
     else
@@ -124,9 +136,14 @@ bool ASpatialCell::Remove(ARenderNode* node) {
     else
         place->second = next;
     TakeOut(entry);
-    mEntries[entry].Next = kNone;
+    Entry& removed = mEntries[entry];
+    removed.Next = kNone;
+    mSorted[removed.Rank] = kNone;
+    if (removed.Late)
+        --mLateCount;
     --mCount;
-    mEntries[entry].Node = nullptr; // last: it may be the node's end
+    mLeft.push_back(entry);
+    removed.Node = nullptr; // last: it may be the node's end
     return true;
 }
 
@@ -141,42 +158,54 @@ void ASpatialCell::Update(ARenderNode* node) {
 
 /// Gives every node its place that can have one.
 void ASpatialCell::Settle() {
-    if (mWaiting.empty())
-        return;
-    std::vector<int> waiting = std::exchange(mWaiting, {});
-    const auto isNew = [&](int entry) { return mEntries[entry].Leaf == kNone; };
+    if ((mLateCount > 64 && mLateCount * 16 > mCount) || mSorted.size() > 2 * static_cast<std::size_t>(mCount) + 64)
+        Reorder();
+    const std::vector<int> waiting = std::exchange(mWaiting, {});
+    const auto isNew = [&](int entry) { return mEntries[entry].Node && mEntries[entry].Leaf == kNone; };
     const auto fresh = std::count_if(waiting.begin(), waiting.end(), isNew);
-    // Many at once are placed better and faster together. So is all after many were removed.
-    if ((fresh > 32 && fresh * 4 > mCount) || (mLateCount > 64 && mLateCount * 16 > mCount)) {
+    // Many at once are placed better and faster together. So is all when branches have become empty.
+    if ((fresh > 32 && fresh * 4 > mCount) || mBranches.size() > static_cast<std::size_t>(mCount) / 2 + 64) {
         Rebuild();
-        return;
+    } else {
+        for (int entry : waiting)
+            if (mEntries[entry].Node && !Place(entry))
+                break;
     }
-    for (int entry : waiting)
-        if (mEntries[entry].Node && !Place(entry))
-            return;
-    if (mEntries.size() > 64 && static_cast<std::size_t>(mCount) * 2 < mEntries.size())
-        Rebuild();
+    mFree.insert(mFree.end(), mLeft.begin(), mLeft.end()); // nobody waits there any more
+    mLeft.clear();
+}
+
+void ASpatialCell::Sort(std::vector<int>& entries) const {
+    if (mLateCount == 0)
+        return;
+    const auto before = [&](int a, int b) { return mEntries[a].Order < mEntries[b].Order; };
+    const auto late =
+        std::stable_partition(entries.begin(), entries.end(), [&](int entry) { return !mEntries[entry].Late; });
+    std::stable_sort(late, entries.end(), before);
+    std::inplace_merge(entries.begin(), late, entries.end(), before);
+}
+
+void ASpatialCell::Reorder() {
+    std::erase(mSorted, kNone);
+    Sort(mSorted);
+    mLateCount = 0;
+    for (std::size_t rank = 0; rank < mSorted.size(); ++rank) {
+        Entry& entry = mEntries[mSorted[rank]];
+        entry.Rank = static_cast<int>(rank);
+        entry.Late = false;
+    }
+    mLastOrder = mSorted.empty() ? 0 : mEntries[mSorted.back()].Order;
 }
 
 void ASpatialCell::Rebuild() {
     mBranches.clear();
     mWaiting.clear();
-    mPlaces.clear();
-    std::erase_if(mEntries, [](const Entry& entry) { return !entry.Node; });
-    if (std::exchange(mLateCount, 0) > 0) {
-        std::stable_sort(mEntries.begin(), mEntries.end(),
-                         [](const Entry& a, const Entry& b) { return a.Order < b.Order; });
-        for (Entry& entry : mEntries)
-            entry.Late = false;
-    }
-    mLastOrder = mEntries.empty() ? 0 : mEntries.back().Order;
     std::vector<int> placed;
-    placed.reserve(mEntries.size());
+    placed.reserve(static_cast<std::size_t>(mCount));
     for (int i = 0; i < static_cast<int>(mEntries.size()); ++i) {
         Entry& entry = mEntries[i];
-        entry.Next = kNone;
-        if (const auto [place, first] = mPlaces.try_emplace(entry.Node.Get(), i); !first)
-            entry.Next = std::exchange(place->second, i);
+        if (!entry.Node)
+            continue;
         entry.Box = entry.Node->WorldBox();
         if (IsLoose(*entry.Node, entry.Box)) {
             entry.Leaf = kLoose;
@@ -347,29 +376,23 @@ void ASpatialCell::Visit(const Test& test, const std::function<void(ARenderNode&
 }
 
 IteratorPtr ASpatialCell::Find(const Test& test) {
-    std::vector<std::uint64_t> found((mEntries.size() + 63) / 64);
+    std::vector<std::uint64_t> found((mSorted.size() + 63) / 64);
     std::size_t count = 0;
     ForEachEntry(test, [&](int entry) {
-        found[static_cast<std::size_t>(entry) / 64] |= std::uint64_t(1) << (entry % 64);
+        const int rank = mEntries[entry].Rank;
+        found[static_cast<std::size_t>(rank) / 64] |= std::uint64_t(1) << (rank % 64);
         ++count;
     });
     std::vector<int> entries;
     entries.reserve(count);
     for (std::size_t word = 0; word < found.size(); ++word)
         for (std::uint64_t bits = found[word]; bits; bits &= bits - 1)
-            entries.push_back(static_cast<int>(word * 64 + std::countr_zero(bits)));
+            entries.push_back(mSorted[word * 64 + std::countr_zero(bits)]);
     return InOrder(std::move(entries));
 }
 
-/// The entries come as they stand here: only the late ones are out of place.
 IteratorPtr ASpatialCell::InOrder(std::vector<int> entries) const {
-    if (mLateCount > 0) {
-        const auto before = [&](int a, int b) { return mEntries[a].Order < mEntries[b].Order; };
-        const auto late =
-            std::stable_partition(entries.begin(), entries.end(), [&](int entry) { return !mEntries[entry].Late; });
-        std::stable_sort(late, entries.end(), before);
-        std::inplace_merge(entries.begin(), late, entries.end(), before);
-    }
+    Sort(entries);
     auto nodes = std::make_unique<FoundNodes>(entries.size());
     for (int entry : entries)
         nodes->Append(mEntries[entry].Node.Get());
@@ -385,9 +408,9 @@ IteratorPtr ASpatialCell::GetIterator(int sceneFilter) {
         return nullptr;
     std::vector<int> entries;
     entries.reserve(static_cast<std::size_t>(mCount));
-    for (std::size_t entry = 0; entry < mEntries.size(); ++entry)
-        if (mEntries[entry].Node)
-            entries.push_back(static_cast<int>(entry));
+    for (int entry : mSorted)
+        if (entry != kNone)
+            entries.push_back(entry);
     return InOrder(std::move(entries));
 }
 IteratorPtr ASpatialCell::GetIterator() { return GetIterator(Traversal); }

@@ -56,12 +56,13 @@ class ASpatialCell : public ARenderNode {
 private:
     static constexpr int kNone = -1, kLoose = -2, kLeafSize = 16;
     struct Entry {
-        AutoPtr<ARenderNode> Node; ///< null: removed
+        AutoPtr<ARenderNode> Node; ///< null: free
         SBox3 Box;
         int Leaf = kNone; ///< kNone: waits for its place, kLoose: can't have one
         int Next = kNone; ///< another entry of the same node
         double Order = 0;
-        bool Late = false; ///< belongs before entries that stand before it here
+        int Rank = 0;      ///< its place among the sorted
+        bool Late = false; ///< belongs further to the front there
         int Area = kNone;  ///< its number among them
     };
     struct Branch {
@@ -74,6 +75,9 @@ private:
     template <class Function>
     void ForEachEntry(const Test&, const Function&);
     IteratorPtr InOrder(std::vector<int> entries) const;
+    /// Takes them as they are sorted here: only the late ones are out of place.
+    void Sort(std::vector<int>& entries) const;
+    void Reorder();
     void Settle();
     void Rebuild();
     int MakeBranch(int* entries, int count, int parent);
@@ -82,13 +86,15 @@ private:
     void FindArea(Entry&);
     void Refit(int branch);
 
-    std::vector<Entry> mEntries;
+    std::vector<Entry> mEntries;   ///< each stays where it is
+    std::vector<int> mLeft, mFree; ///< places without a node; where one has just left, it may still wait
+    std::vector<int> mSorted;      ///< the entries by their order, kNone where one has gone
     std::vector<Branch> mBranches; ///< the first is the root
     std::vector<int> mWaiting;     ///< entries to be placed, and loose ones to be looked at again
     std::unordered_map<const ARenderNode*, int> mPlaces;
     int mCount = 0;
     int mLateCount = 0;
-    double mLastOrder = 0;                      ///< of the entries that aren't late
+    double mLastOrder = 0;                      ///< the highest
     std::shared_ptr<Devices::FlatAreas> mAreas; ///< null: nobody has asked
 };
 

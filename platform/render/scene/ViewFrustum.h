@@ -19,6 +19,8 @@ public:
     /// metafiles as their page is; what that doesn't show is as fine as the map.
     static ViewFrustum OfPicture(const ADrawContext&, const SBox3& box);
     static const UString* PictureKey();
+    /// Of a walk for which what lies beside the view counts, too: rays come from everywhere.
+    static const UString* AllAroundKey();
 
     /// Leaves out what lies so many pixels beside a part of the viewport. Only good for Meets from then on.
     void Narrow(const SBox2& part, double reach);

@@ -61,6 +61,11 @@ const UString* ViewFrustum::PictureKey() {
     return key;
 }
 
+const UString* ViewFrustum::AllAroundKey() {
+    static const UString* const key = Intern(L"ViewFrustum.AllAround");
+    return key;
+}
+
 ViewFrustum ViewFrustum::OfPicture(const ADrawContext& context, const SBox3& box) {
     const auto* of = context.PointerAttachment<const ViewFrustum>(PictureKey());
     return of && of->Meets(box) ? *of : ViewFrustum(context);

@@ -10,6 +10,8 @@
 #include <unordered_map>
 #include <utility>
 
+#include <tbb/parallel_for_each.h>
+
 #include "render/device/ADrawContext.h"
 #include "render/fragments/LibraryClasses.h"
 #include "render/fragments/LibraryFragment.h"
@@ -33,15 +35,25 @@ constexpr double kRounding = 1e-6;
 SBox3 Widened(const SBox3& box) {
     const double size = Length(box.mMax - box.mMin) * kRounding;
     const double3 margin(size, size, size);
-    SBox3 wide;
-    wide.IncludePoint(box.mMin - margin);
-    wide.IncludePoint(box.mMax + margin);
-    return wide;
+    return {box.mMin - margin, box.mMax + margin};
+}
+
+bool Meet(const SBox3& a, const SBox3& b) {
+    return a.mMin.x <= b.mMax.x && b.mMin.x <= a.mMax.x && a.mMin.y <= b.mMax.y && b.mMin.y <= a.mMax.y &&
+           a.mMin.z <= b.mMax.z && b.mMin.z <= a.mMax.z;
 }
 
 struct Triangle {
     std::array<double3, 3> Corners;
-    SBox3 Box;
+    SBox3 Box() const {
+        const auto& [a, b, c] = Corners;
+        return Widened({{std::min({a.x, b.x, c.x}), std::min({a.y, b.y, c.y}), std::min({a.z, b.z, c.z})},
+                        {std::max({a.x, b.x, c.x}), std::max({a.y, b.y, c.y}), std::max({a.z, b.z, c.z})}});
+    }
+    double Size() const {
+        const SBox3 box = Box();
+        return Length(box.mMax - box.mMin);
+    }
 };
 
 struct PlacedMesh {
@@ -78,25 +90,21 @@ struct Part {
         }
         return true;
     }
-    bool Read() {
-        if (!Triangles.empty())
-            return false;
+    void Read() {
         for (const PlacedMesh& placed : Meshes) {
             const Devices::MeshReader reader(placed.Mesh->VertexBuffer(), placed.Mesh->IndexBuffer());
-            if (reader)
-                reader.Triangles(placed.Mesh->PrimitiveType(), [&](std::uint32_t, auto a, auto b, auto c) {
-                    Triangle triangle;
-                    std::size_t corner = 0;
-                    for (const std::uint32_t vertex : {a, b, c}) {
-                        triangle.Corners[corner] = placed.Place.TransformPoint(double3(reader.Position(vertex)));
-                        triangle.Box.IncludePoint(triangle.Corners[corner++]);
-                    }
-                    triangle.Box = Widened(triangle.Box);
-                    Triangles.push_back(triangle);
-                    return true;
-                });
+            if (!reader)
+                continue;
+            const int type = placed.Mesh->PrimitiveType();
+            Triangles.reserve(Triangles.size() + reader.ElementCount() / (type == kTriangleList ? 3 : 1));
+            reader.Triangles(type, [&](std::uint32_t, auto a, auto b, auto c) {
+                const auto place = [&](std::uint32_t vertex) {
+                    return placed.Place.TransformPoint(double3(reader.Position(vertex)));
+                };
+                Triangles.push_back({{place(a), place(b), place(c)}});
+                return true;
+            });
         }
-        return true;
     }
 };
 
@@ -105,6 +113,13 @@ bool IsEarlier(const Part* a, const Part* b) {
     const double3 &p = a->Box.mMin, &q = b->Box.mMin, &r = a->Box.mMax, &s = b->Box.mMax;
     return std::tie(p.x, p.y, p.z, r.x, r.y, r.z) < std::tie(q.x, q.y, q.z, s.x, s.y, s.z);
 }
+
+/// Two parts that come near each other, and where they cut through each other.
+struct Meeting {
+    Part *First, *Second;
+    std::vector<double3> Lines;
+    void Cut();
+};
 
 /// All parts of the scene with what is known about them from earlier searches.
 class Parts {
@@ -145,6 +160,7 @@ public:
         const auto known = static_cast<std::ptrdiff_t>(mOrder.size());
         mOrder.insert(mOrder.end(), mNew.begin(), mNew.end());
         std::inplace_merge(mOrder.begin(), mOrder.begin() + known, mOrder.end(), IsEarlier);
+        std::vector<Meeting> meetings;
         std::size_t newOnes = 0;
         for (std::size_t i = 0; i < mOrder.size() && !mNew.empty(); ++i) {
             Part& part = *mOrder[i];
@@ -153,12 +169,12 @@ public:
             const std::vector<Part*>& others = part.IsNew ? mOrder : mNew;
             for (std::size_t j = part.IsNew ? i + 1 : newOnes;
                  j < others.size() && others[j]->Box.mMin.x <= part.Box.mMax.x; ++j)
-                Cut(part, *others[j]);
+                if (Meet(part.Box, others[j]->Box))
+                    meetings.push_back({&part, others[j], {}});
         }
+        Cut(meetings);
         for (Part* part : std::exchange(mNew, {}))
             part->IsNew = false;
-        for (Part* part : std::exchange(mRead, {}))
-            part->Triangles = {};
         for (Part* part : mOrder) {
             if (std::exchange(part->HasOtherLines, false))
                 MakeEdge(*part, device);
@@ -183,7 +199,7 @@ private:
         });
         std::erase_if(mParts, [&](const auto& entry) { return isLost(*entry.second); });
     }
-    void Cut(Part& first, Part& second);
+    static void Cut(std::vector<Meeting>& meetings);
     static void MakeEdge(Part& part, AVirtualDevice* device) {
         MeshMaker lines;
         for (const auto& [other, points] : part.Lines)
@@ -200,7 +216,7 @@ private:
     }
 
     std::unordered_multimap<std::size_t, std::unique_ptr<Part>> mParts; ///< by their first faces
-    std::vector<Part*> mOrder, mNew, mRead;
+    std::vector<Part*> mOrder, mNew;
     std::uint64_t mSearch = 0;
     std::size_t mSeen = 0;
 };
@@ -262,21 +278,11 @@ private:
     std::vector<double4> mPlanes;    ///< that cut it
 };
 
-bool Meet(const SBox3& a, const SBox3& b) {
-    return a.mMin.x <= b.mMax.x && b.mMin.x <= a.mMax.x && a.mMin.y <= b.mMax.y && b.mMin.y <= a.mMax.y &&
-           a.mMin.z <= b.mMax.z && b.mMin.z <= a.mMax.z;
-}
-
 /// Where two triangles cut through each other; false when they only touch in a point, share a corner or lie in a plane.
 bool CutTriangles(const Triangle& first, const Triangle& second, double3& from, double3& to) {
     const auto& a = first.Corners;
     const auto& b = second.Corners;
-    const double size = Length(first.Box.mMax - first.Box.mMin) + Length(second.Box.mMax - second.Box.mMin);
-    const double near = kRounding * size;
-    for (const double3& p : a)
-        for (const double3& q : b)
-            if (Length(p - q) <= near)
-                return false;
+    const double near = kRounding * (first.Size() + second.Size());
     double3 normal = Cross(b[1] - b[0], b[2] - b[0]);
     const double area = Length(normal);
     if (!(area > 0))
@@ -288,6 +294,12 @@ bool CutTriangles(const Triangle& first, const Triangle& second, double3& from, 
         if (std::abs(height[i]) <= near)
             height[i] = 0;
     }
+    if (std::ranges::min(height) > 0 || std::ranges::max(height) < 0)
+        return false;
+    for (const double3& p : a)
+        for (const double3& q : b)
+            if (Length(p - q) <= near)
+                return false;
     // Both ends of the part of the second one's plane that lies in the first.
     std::array<double3, 4> ends;
     std::size_t count = 0;
@@ -347,7 +359,7 @@ std::array<BoxedTriangles, 2> BoxesOf(const std::array<std::vector<const Triangl
     for (std::size_t part = 0; part < 2; ++part) {
         boxed[part].reserve(parts[part].size());
         for (const Triangle* triangle : parts[part]) {
-            const double margin = Length(triangle->Box.mMax - triangle->Box.mMin) * kRounding;
+            const double margin = triangle->Size() * kRounding;
             const double3 wider(margin, margin, margin);
             SBox3 box;
             for (const double3& corner : triangle->Corners) {
@@ -396,31 +408,39 @@ void ForMeeting(std::span<BoxedTriangle> some, std::span<BoxedTriangle> others, 
         splitsSome ? ForMeeting(part, others, found) : ForMeeting(some, part, found);
 }
 
-void Parts::Cut(Part& first, Part& second) {
-    if (!Meet(first.Box, second.Box))
-        return;
+void Meeting::Cut() {
     // Only what reaches into the other's box can cut it.
-    const auto within = [this](Part& part, const SBox3& box) {
-        if (part.Read())
-            mRead.push_back(&part);
+    const auto within = [](const Part& part, const SBox3& box) {
         std::vector<const Triangle*> found;
         for (const Triangle& triangle : part.Triangles)
-            if (Meet(triangle.Box, box))
+            if (Meet(triangle.Box(), box))
                 found.push_back(&triangle);
         return found;
     };
-    auto [ours, theirs] = BoxesOf({within(first, second.Box), within(second, first.Box)});
-    std::vector<double3> lines;
+    auto [ours, theirs] = BoxesOf({within(*First, Second->Box), within(*Second, First->Box)});
     ForMeeting(ours, theirs, [&](const Triangle& a, const Triangle& b) {
         double3 from, to;
-        if (CutTriangles(a, b, from, to) && first.Trim(from, to) && second.Trim(from, to))
-            lines.insert(lines.end(), {from, to});
+        if (CutTriangles(a, b, from, to) && First->Trim(from, to) && Second->Trim(from, to))
+            Lines.insert(Lines.end(), {from, to});
     });
-    if (lines.empty())
-        return;
-    first.Lines.emplace_back(&second, std::move(lines));
-    first.HasOtherLines = true;
-    second.Earlier.push_back(&first);
+}
+
+void Parts::Cut(std::vector<Meeting>& meetings) {
+    std::vector<Part*> parts;
+    for (const Meeting& meeting : meetings)
+        parts.insert(parts.end(), {meeting.First, meeting.Second});
+    std::ranges::sort(parts);
+    parts.erase(std::unique(parts.begin(), parts.end()), parts.end());
+    std::ranges::for_each(parts, &Part::Read);
+    tbb::parallel_for_each(meetings, [](Meeting& meeting) { meeting.Cut(); });
+    for (auto& [first, second, lines] : meetings)
+        if (!lines.empty()) {
+            first->Lines.emplace_back(second, std::move(lines));
+            first->HasOtherLines = true;
+            second->Earlier.push_back(first);
+        }
+    for (Part* part : parts)
+        part->Triangles = {};
 }
 
 class IntersectionEdges : public LibraryFragment<IntersectionEdges> {

@@ -51,3 +51,16 @@ void sampleLastingArc(const ZxGiCommonDraw& draw, const ZxGeCircArc3d& arc, ZxAr
     const double half = std::numbers::pi / chords;
     sample(arc, extent, std::min(deviation, radius * half * half / 2), points);
 }
+
+GsArcChain::Arc sampleArcOfChain(const ZxGiCommonDraw& draw, const ZxGeCircArc3d& arc, ZxArray<ZxGePoint3d>& points) {
+    const int first = points.length();
+    sampleLastingArc(draw, arc, points);
+    if (points.length() - first == 2) { // no chord tells what it belongs to
+        ZxGeCircArc3d half = arc;
+        half.setAngles(arc.startAng(), (arc.startAng() + arc.endAng()) / 2);
+        const ZxGePoint3d end = points.last();
+        points[first + 1] = half.endPoint();
+        points.append(end);
+    }
+    return {size_t(first), size_t(points.length() - 1)};
+}

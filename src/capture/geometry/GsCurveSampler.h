@@ -1,5 +1,6 @@
 #pragma once
 
+#include "drawables/primitives/GsArcChain.h"
 #include "host/ZxArray.h"
 #include "host/ZxGePoint3d.h"
 
@@ -18,3 +19,5 @@ void sampleCurvePoints(const ZxGiCommonDraw& draw, const ZxGeCurve3d& curve, ZxA
 /// it when it is seen from near.
 void sampleLastingArc(const ZxGiCommonDraw& draw, const ZxGeCircArc3d& arc, ZxArray<ZxGePoint3d>& points,
                       bool isFinal = false);
+/// The same of an arc in a polyline. Answers which of its segments are the chords.
+GsArcChain::Arc sampleArcOfChain(const ZxGiCommonDraw& draw, const ZxGeCircArc3d& arc, ZxArray<ZxGePoint3d>& points);

@@ -8,6 +8,7 @@
 #include "capture/geometry/ThinSegments.h"
 #include "capture/geometry/WidePolylineBuilder.h"
 #include "common/GsHostQueries.h"
+#include "common/Scoped.h"
 #include "host/ZxDbDatabase.h"
 #include "host/ZxDbPolyline.h"
 #include "host/ZxGeCircArc3d.h"
@@ -46,8 +47,13 @@ ZxDbObjectId dashedLinetype(GsViewState& view) {
 }
 
 /// Lets the host's engine cut a wide segment into dashes. False when nothing was drawn.
-bool drawWideDashes(const ZxDbPolyline& polyline, const PlineSegment& segment, ZxGiCommonDraw& draw,
-                    ZxDbObjectId linetype, double scale) {
+bool drawWideDashes(GsGeometryCollector& collector, const ZxDbPolyline& polyline, const PlineSegment& segment,
+                    ZxDbObjectId linetype, int64_t marker) {
+    collector.pendingPolyline().tessellateWithLinetype();
+    collector.traits().setSelectionMarker(marker);
+    const PendingLinetypePolyline::EngineScope drawing(collector.pendingPolyline()); // its outlines aren't cut again
+    ZxGiCommonDraw& draw = collector.draw();
+    const double scale = GsLinetypeNode::scaleInForce(collector.view());
     const ZxGeMatrix3d toWorld = polyline.planeToWorld(), toPlane = toWorld.inverse();
     Quor::ErrorStatus status;
     if (segment.kind == PlineSegment::kLine) {
@@ -162,6 +168,80 @@ private:
     PendingLinetypePolyline::DashedLine m_line;
 };
 
+/// The pattern of a band that runs on from segment to segment: the host's engine cuts them one by one, so it is laid
+/// here.
+class BandDashes {
+public:
+    BandDashes(GsGeometryCollector& collector, ZxDbObjectId linetype, const ZxGeVector3d& normal)
+        : m_collector(collector), m_linetype(linetype), m_normal(normal), m_hasShapes(hasExtLineStyleDef(linetype)) {}
+
+    void measure(const ZxDbPolyline& polyline, uint32_t first, uint32_t end) {
+        for (uint32_t i = first; i < end; ++i) {
+            const PlineSegment segment = PlineSegment::at(polyline, i);
+            m_lengths.push_back(m_hasShapes ? m_middle.add(pointsOf(segment, m_collector.draw()), int64_t(i) + 1)
+                                            : segment.length());
+        }
+        const double length = std::accumulate(m_lengths.begin(), m_lengths.end(), 0.0);
+        m_pattern = m_next = RunningDashes(m_linetype, GsLinetypeNode::scaleInForce(m_collector.view()), length);
+    }
+    bool isEmpty() const { return m_pattern.isEmpty(); }
+    /// Calls with each dash on a segment, in their order; the index counts from the first one measured.
+    template <typename Draw>
+    void lay(const PlineSegment& segment, size_t index, Draw&& draw) {
+        const double share = segment.length() / m_lengths[index];
+        m_next.lay(m_lengths[index], [&](double from, double to) {
+            const PlineSegment dash = segment.part(from * share, to * share);
+            draw(segment.isWide && from == to ? acrossBand(segment, dash, m_normal) : dash, from == to);
+        });
+    }
+    /// What the linetype has beside its dashes.
+    void drawShapes() && {
+        if (m_hasShapes && !isEmpty())
+            m_collector.pendingPolyline().drawShapes(std::move(m_middle).withDashes(m_pattern), m_linetype, m_normal);
+    }
+
+private:
+    GsGeometryCollector& m_collector;
+    const ZxDbObjectId m_linetype;
+    const ZxGeVector3d m_normal;
+    const bool m_hasShapes;
+    BandMiddle m_middle;
+    std::vector<double> m_lengths; ///< of the segments
+    RunningDashes m_pattern, m_next;
+};
+
+/// What the collector and its traits hold for the whole of a polyline, until the scope ends.
+class PlineScope {
+public:
+    PlineScope(GsGeometryCollector& collector, const ZxDbPolyline& polyline)
+        : m_collector(collector), m_thickness(collector.traits().thickness()),
+          m_inProgress(collector.polylineInProgress, true), m_composite(collector.composite, true) {
+        QorSubEntityTraitsBase& traits = collector.traits();
+        const double thickness = polyline.thickness();
+        m_changesThickness = std::abs(m_thickness) > kNoThickness || std::abs(thickness) > kNoThickness;
+        if (m_changesThickness)
+            traits.setThickness(thickness);
+        collector.hasThickness = std::abs(thickness) > ZxGeContext::gTol.equalPoint;
+        collector.plinegen = polyline.hasPlinegen();
+        if (traits.linetypeGeneration() != collector.plinegen)
+            traits.setLinetypeGeneration(collector.plinegen);
+        if (const bool isLoop = collector.plinegen && polyline.isClosed(); traits.closedLoop() != isLoop)
+            traits.setClosedLoop(isLoop);
+    }
+    ~PlineScope() {
+        if (m_changesThickness)
+            m_collector.traits().setThickness(m_thickness);
+        m_collector.hasThickness = m_collector.plinegen = false;
+        m_collector.linetypeDecision = GsGeometryCollector::kUndecided;
+    }
+
+private:
+    GsGeometryCollector& m_collector;
+    const double m_thickness; ///< from before
+    bool m_changesThickness = false;
+    const Scoped<bool> m_inProgress, m_composite;
+};
+
 bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex, uint32_t segmentCount) {
     if (!beginPrimitive())
         return false;
@@ -171,20 +251,7 @@ bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex
     const uint32_t wanted = segmentCount ? segmentCount : vertices - (polyline.isClosed() ? 0 : 1);
     const uint32_t end = fromIndex < vertices ? fromIndex + std::min(wanted, vertices - fromIndex) : fromIndex;
     const ZxGeVector3d normal = polyline.normal().normal();
-    const double thickness = polyline.thickness();
-
-    const double thicknessBefore = traits().thickness();
-    const bool changesThickness = std::abs(thicknessBefore) > kNoThickness || std::abs(thickness) > kNoThickness;
-    if (changesThickness)
-        traits().setThickness(thickness);
-    const bool wasInProgress = std::exchange(polylineInProgress, true);
-    hasThickness = std::abs(thickness) > ZxGeContext::gTol.equalPoint;
-    plinegen = polyline.hasPlinegen();
-    if (traits().linetypeGeneration() != plinegen)
-        traits().setLinetypeGeneration(plinegen);
-    if (const bool isLoop = plinegen && polyline.isClosed(); traits().closedLoop() != isLoop)
-        traits().setClosedLoop(isLoop);
-    const bool wasComposite = std::exchange(composite, true);
+    const PlineScope scope(*this, polyline);
 
     const ZxDbObjectId linetype = dashedLinetype(view());
     const bool isWide = hasWidths(polyline, fromIndex, end);
@@ -193,30 +260,13 @@ bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex
     if (isWide && target() && (engine || takesLinetypeOfInsert()))
         target()->markDirty();
 
-    ThinSegments thin(*this, normal, !linetype.isNull());
     const bool isWhole = fromIndex == 0 && end == vertices;
     WidePolylineBuilder wide(draw(), normal, polyline.isClosed() && isWhole);
-    const auto addWide = [&wide](const PlineSegment& segment, int64_t marker) {
-        if (segment.kind == PlineSegment::kLine)
-            wide.addLine(segment.line, segment.startWidth, segment.endWidth, marker);
-        else
-            wide.addArc(segment.arc, segment.startWidth, segment.endWidth, marker);
-    };
-    // The host's engine cuts bands one by one; where the pattern runs on, it is laid here.
-    RunningDashes dashes;
-    BandMiddle middle;
-    std::vector<double> lengths;
-    const bool hasShapes = hasExtLineStyleDef(linetype);
-    if (engine && plinegen && isWide && !linetype.isNull()) {
-        for (uint32_t i = fromIndex; i < end; ++i) {
-            const PlineSegment segment = PlineSegment::at(polyline, i);
-            lengths.push_back(hasShapes ? middle.add(pointsOf(segment, draw()), int64_t(i) + 1) : segment.length());
-        }
-        const double length = std::accumulate(lengths.begin(), lengths.end(), 0.0);
-        dashes = RunningDashes(linetype, GsLinetypeNode::scaleInForce(view()), length);
-    }
-    const RunningDashes pattern = dashes;
+    ThinSegments thin(*this, normal, !linetype.isNull());
     ThinDashes thinDashes(*this, normal);
+    BandDashes dashes(*this, linetype, normal);
+    if (engine && plinegen && isWide && !linetype.isNull())
+        dashes.measure(polyline, fromIndex, end);
     bool isDot = true;
     for (uint32_t i = fromIndex; i < end; ++i) {
         const PlineSegment segment = PlineSegment::at(polyline, i);
@@ -224,35 +274,19 @@ bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex
         if (segment.kind == PlineSegment::kNone)
             continue;
         isDot = false;
+        if (segment.kind == PlineSegment::kArc && engine && target())
+            target()->markDirty(); // cut as finely as the view wants it
         if (!dashes.isEmpty()) {
-            const double length = lengths[i - fromIndex], share = segment.length() / length;
-            dashes.lay(length, [&](double from, double to) {
-                const PlineSegment piece = segment.part(from * share, to * share);
-                if (!segment.isWide)
-                    thinDashes.add(piece, marker);
-                else if (from == to)
-                    thinDashes.add(acrossBand(segment, piece, normal), marker);
-                else
-                    addWide(piece, marker);
+            dashes.lay(segment, i - fromIndex, [&](const PlineSegment& dash, bool isPoint) {
+                segment.isWide && !isPoint ? wide.add(dash, marker) : thinDashes.add(dash, marker);
             });
-            continue;
+        } else if (!segment.isWide) {
+            thin.add(segment, marker);
+        } else {
+            thin.flush();
+            if (!engine || linetype.isNull() || !drawWideDashes(*this, polyline, segment, linetype, marker))
+                wide.add(segment, marker);
         }
-        if (!segment.isWide) {
-            if (segment.kind == PlineSegment::kLine)
-                thin.addLine(segment.line, marker);
-            else
-                thin.addArc(segment.arc, marker);
-            continue;
-        }
-        thin.flush();
-        if (engine && !linetype.isNull()) {
-            m_pending.tessellateWithLinetype();
-            traits().setSelectionMarker(marker);
-            const PendingLinetypePolyline::EngineScope drawing(m_pending); // its outlines aren't cut again
-            if (drawWideDashes(polyline, segment, draw(), linetype, GsLinetypeNode::scaleInForce(view())))
-                continue;
-        }
-        addWide(segment, marker);
     }
     thinDashes.flush();
     ZxGePoint3d start;
@@ -260,21 +294,11 @@ bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex
         thin.addDot(start);
     thin.flush();
     m_pending.tessellateWithLinetype();
-
-    const CurvePieceKind kind = std::exchange(curvePieceKind, hasThickness ? kOrdinary : kBand);
     {
+        const Scoped kind(curvePieceKind, hasThickness ? kOrdinary : kBand);
         const PendingLinetypePolyline::EngineScope drawing(m_pending); // the dashes are there already
         wide.drawWidePolyline(polyline, *this);
     }
-    curvePieceKind = kind;
-    if (hasShapes && !pattern.isEmpty())
-        m_pending.drawShapes(std::move(middle).withDashes(pattern), linetype, normal);
-
-    composite = wasComposite;
-    if (changesThickness)
-        traits().setThickness(thicknessBefore);
-    polylineInProgress = wasInProgress;
-    hasThickness = plinegen = false;
-    linetypeDecision = kUndecided;
+    std::move(dashes).drawShapes();
     return false;
 }

@@ -34,15 +34,29 @@ bool GsGeometryCollector::settleLinetypeDecision(bool hasDashedBands) {
     linetypeDecision = engine ? kHostEngine : kRenderLibrary;
     // Where nothing is cut now, another insert of the block may still have dashes.
     const bool cuts = engine && view().traits().top().linetypeNode.value;
-    if (view().traits().bundle().common().elaborateLinetype.value == cuts)
+    // Once a place has asked for dashes of its own, each has them; this one may have none now.
+    const bool isAsked = node && node->hasFlag2(GsNodeFlag2::kSuppressibleReplay);
+    const bool isForPlace = target() && (isAsked || (engine && takesLinetypeOfInsert()));
+    if (cuts && target() && !isForPlace)
+        noteCut();
+    else if (view().traits().bundle().common().elaborateLinetype.value == cuts)
         traits().setElaborateLinetype(!cuts);
     if (engine && node)
         node->setFlag2(GsNodeFlag2::kRefreshScaleDependent);
-    // One insert of the block has asked for it, others have linetypes that the render library cuts.
-    const bool differs = engine || (node && node->hasFlag2(GsNodeFlag2::kSuppressibleReplay));
-    if (differs && target() && takesLinetypeOfInsert())
+    if (isForPlace)
         target()->markDirty();
     return engine;
+}
+
+void GsGeometryCollector::noteCut() {
+    const GsDashCut cut(view());
+    const bool isSame = m_cut && m_cut->value() == cut;
+    if (isSame && m_isCutNoted)
+        return;
+    if (!isSame)
+        m_cut = new GsElaborateLinetypeWithVYR(cut);
+    m_isCutNoted = true;
+    traits().setDashCut(*m_cut);
 }
 
 bool GsGeometryCollector::takesLinetypeOfInsert() const {
@@ -104,9 +118,11 @@ bool GsGeometryCollector::polyline(const ZxGiPolyline& polyline) {
 
 void GsGeometryCollector::emitExtrudedPolyline(const CapturedPolyline& polyline) {
     const double thickness = view().traits().bundle().common().thickness.value;
-    if (std::abs(thickness) >= ZxGeContext::gTol.equalPoint)
-        emitExtrusion(polyline, thickness);
-    emitPolylinePieces(polyline);
+    CapturedPolyline base = polyline;
+    base.hasWalls = std::abs(thickness) >= ZxGeContext::gTol.equalPoint;
+    if (base.hasWalls)
+        emitExtrusion(base, thickness);
+    emitPolylinePieces(base);
 }
 
 void GsGeometryCollector::emitExtrusion(const CapturedPolyline& polyline, double thickness) {

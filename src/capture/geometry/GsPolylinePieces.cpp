@@ -27,7 +27,8 @@ public:
                 start += 2;
             } else {
                 appendCorner(m_polyline.points[start]);
-                appendMarker(marker, 1);
+                if (m_marked)
+                    m_markers.push_back(marker);
                 ++start;
             }
         }
@@ -49,53 +50,50 @@ private:
         if (!std::exchange(m_endsWithArc, false) || !m_run.last().isEqualTo(point))
             m_run.append(point);
     }
-    void appendMarker(int64_t marker, size_t segments) {
-        if (m_marked)
-            m_markers.insert(m_markers.end(), segments, marker);
-    }
     void addArc(uint32_t start, int64_t marker) {
         const ZxGePoint3d* corners = m_polyline.points + start;
         if (!m_polyline.endToEnd && !m_run.isEmpty()) {
             appendCorner(corners[0]);
             flushPointRun(0);
         }
-        const int before = m_run.length();
         const ZxGeCircArc3d arc(corners[0], corners[1], corners[2]);
         if (arc.radius() > 0) {
             if (m_endsWithArc && m_run.last().isEqualTo(corners[0]))
-                m_run.setLogicalLength(before - 1);
-            sampleLastingArc(m_draw, arc, m_run, true);
+                m_run.setLogicalLength(m_run.length() - 1);
+            if (m_polyline.hasWalls)
+                sampleLastingArc(m_draw, arc, m_run, true);
+            else
+                m_arcs.push_back(sampleArcOfChain(m_draw, arc, m_run));
         } else {
             for (int i = 0; i < 3; ++i)
                 appendPoint(corners[i]);
         }
-        if (m_polyline.endToEnd) {
-            appendMarker(marker, size_t(m_run.length() - 1) - m_markers.size());
+        if (m_marked) // a segment before an arc without size may have none, either
+            m_markers.resize(size_t(m_run.length() - 1), marker);
+        if (m_polyline.endToEnd)
             m_endsWithArc = true;
-            return;
-        }
-        m_markers.clear();
-        const GsPtr<GsPolyline> piece = flushPointRun(GsGeometry::kContinuousLinetype | GsGeometry::kSharedBaseMarker);
-        if (piece && m_marked)
-            piece->baseMarker = marker;
+        else
+            flushPointRun(GsGeometry::kContinuousLinetype);
     }
-    GsPtr<GsPolyline> flushPointRun(uint32_t flags) {
-        GsPtr<GsPolyline> piece;
+    void flushPointRun(uint32_t flags) {
         const uint32_t count = uint32_t(m_run.length());
         if (count > 1) {
-            if (m_markers.empty()) {
+            GsPtr<GsPolyline> piece;
+            if (m_markers.empty() && m_arcs.empty()) {
                 piece = acquirePolyline(m_drawFlags);
                 piece->setPoints(count, m_run.data());
             } else {
-                m_markers.resize(count - 1, m_markers.back());
-                piece = new GsPolylineWithMarkers(count, m_run.data(), m_markers.data(), m_drawFlags);
+                if (!m_markers.empty())
+                    m_markers.resize(count - 1, m_markers.back());
+                piece = new GsPolylineWithMarkers(count, m_run.data(), m_markers.empty() ? nullptr : m_markers.data(),
+                                                  m_drawFlags, std::move(m_arcs));
             }
             piece->primitiveFlags |= flags;
             m_pieces.push_back(piece);
         }
         m_run.clear();
         m_markers.clear();
-        return piece;
+        m_arcs.clear();
     }
 
     const ZxGiCommonDraw& m_draw;
@@ -105,7 +103,8 @@ private:
     const bool m_marked;
     ZxArray<ZxGePoint3d> m_run;
     std::vector<int64_t> m_markers; // of the run's segments
-    bool m_endsWithArc = false;     // the run
+    std::vector<GsArcChain::Arc> m_arcs;
+    bool m_endsWithArc = false; // the run
 };
 
 } // namespace
@@ -122,7 +121,7 @@ std::vector<ZxGePoint3d> pointsWithArcs(const ZxGiCommonDraw& draw, const Captur
         return {polyline.points, polyline.points + polyline.count};
     CapturedPolyline whole{polyline.count, polyline.points};
     whole.arcFlags = polyline.arcFlags;
-    whole.endToEnd = true;
+    whole.endToEnd = whole.hasWalls = true;
     std::vector<ZxGePoint3d> points;
     for (const GsPtr<GsPolyline>& piece : makeArcPieces(draw, whole, 0))
         for (const KV_Point_D& point : piece->points()->double_points())
@@ -134,10 +133,9 @@ GsPtr<GsPolyline> makeStraightPiece(const CapturedPolyline& polyline, uint32_t d
                                     std::optional<int64_t> overriddenMarker) {
     GsPtr<GsPolyline> piece;
     if (polyline.markers) {
-        const GsPtr<GsPolylineWithMarkers> marked(
-            new GsPolylineWithMarkers(polyline.count, polyline.points, polyline.markers, drawFlags));
-        marked->haveArcsOneMarker = polyline.haveArcsOneMarker;
-        piece = marked;
+        piece = new GsPolylineWithMarkers(polyline.count, polyline.points, polyline.markers, drawFlags,
+                                          polyline.arcs && !polyline.hasWalls ? *polyline.arcs
+                                                                              : std::vector<GsArcChain::Arc>());
     } else {
         piece = acquirePolyline(drawFlags);
         piece->setPoints(polyline.count, polyline.points);

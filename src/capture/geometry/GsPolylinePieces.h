@@ -21,9 +21,10 @@ struct CapturedPolyline {
     bool isCurve = false;                 ///< one piece of a curve
     bool endToEnd = false;                ///< a linetype runs on across the vertices
     bool isLetter = false;                ///< has no linetype
+    bool hasWalls = false;                ///< whose corners its arcs keep
     const int64_t* markers = nullptr;     ///< one a vertex, may be null
-    bool haveArcsOneMarker = false;       ///< see GsPolylineWithMarkers
     const uint8_t* arcFlags = nullptr;    ///< non-zero at i: vertices i-1, i, i+1 lie on an arc; may be null
+    const std::vector<GsArcChain::Arc>* arcs = nullptr; ///< whose chords are among the segments; may be null
 };
 
 /// Whether some of its vertices lie on arcs.

@@ -121,7 +121,8 @@ bool PendingLinetypePolyline::endChain() {
 
 bool PendingLinetypePolyline::runEngine() {
     const EngineScope busy(*this);
-    if (m_collector.target())
+    // Curves are cut as finely as the view wants them.
+    if (m_collector.target() && (m_settings.planeKind || m_settings.isCurve))
         m_collector.target()->markDirty();
     // Cut in the entity's own space, dashes and shapes grow with its insert as all others do.
     ZxGiLinetypeEngine engine;

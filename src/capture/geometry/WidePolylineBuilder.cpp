@@ -2,6 +2,7 @@
 
 #include "capture/geometry/GsCurveSampler.h"
 #include "capture/geometry/GsFigureState.h"
+#include "capture/geometry/PlineSegment.h"
 #include "host/ZxDbDatabase.h"
 #include "host/ZxDbPolyline.h"
 #include "host/ZxGeCircArc3d.h"
@@ -37,8 +38,8 @@ std::optional<double> meetingPlace(const Edge& edge, const Edge& other, const Zx
 
 } // namespace
 
-void WidePolylineBuilder::add(const ZxGePoint3d& start, const ZxGePoint3d& end, double startWidth, double endWidth,
-                              int64_t marker) {
+void WidePolylineBuilder::addPiece(const ZxGePoint3d& start, const ZxGePoint3d& end, double startWidth, double endWidth,
+                                   int64_t marker) {
     const ZxGeVector3d way = end - start;
     if (!(way.length() > 0))
         return;
@@ -57,8 +58,11 @@ void WidePolylineBuilder::add(const ZxGePoint3d& start, const ZxGePoint3d& end, 
                           {}});
 }
 
-void WidePolylineBuilder::addLine(const ZxGeLineSeg3d& line, double startWidth, double endWidth, int64_t marker) {
-    add(line.startPoint(), line.endPoint(), startWidth, endWidth, marker);
+void WidePolylineBuilder::add(const PlineSegment& segment, int64_t marker) {
+    if (segment.kind == PlineSegment::kArc)
+        addArc(segment, marker);
+    else
+        addPiece(segment.line.startPoint(), segment.line.endPoint(), segment.startWidth, segment.endWidth, marker);
 }
 
 /// So many pieces as long as the first one make the whole.
@@ -73,14 +77,16 @@ GsBandArcs::Arc WidePolylineBuilder::arcOf(const ZxGeCircArc3d& arc, const WideS
             turn * count,        outward * startWidth, outward * endWidth};
 }
 
-void WidePolylineBuilder::addArc(const ZxGeCircArc3d& arc, double startWidth, double endWidth, int64_t marker) {
+void WidePolylineBuilder::addArc(const PlineSegment& segment, int64_t marker) {
+    const ZxGeCircArc3d& arc = segment.arc;
+    const double startWidth = segment.startWidth, endWidth = segment.endWidth;
     ZxArray<ZxGePoint3d> points;
     sampleLastingArc(m_draw, arc, points);
     const int pieces = int(points.length()) - 1;
     const double step = pieces > 0 ? (endWidth - startWidth) / pieces : 0;
     const size_t first = m_segments.size();
     for (int i = 0; i < pieces; ++i)
-        add(points[i], points[i + 1], startWidth + i * step, startWidth + (i + 1) * step, marker);
+        addPiece(points[i], points[i + 1], startWidth + i * step, startWidth + (i + 1) * step, marker);
     if (first == m_segments.size())
         return;
     const auto tangentAt = [&arc](const ZxGePoint3d& place, const ZxGeVector3d& chord) {

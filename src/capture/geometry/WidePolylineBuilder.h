@@ -8,9 +8,9 @@
 
 class ZxDbPolyline;
 class ZxGeCircArc3d;
-class ZxGeLineSeg3d;
 class ZxGiCommonDraw;
 struct GsFigureState;
+struct PlineSegment;
 
 /// Makes the bands of a polyline with widths: segments that meet share their corners, arcs are bent. Filled while one
 /// polyline is captured, and drawn through the geometry that captures it. Main thread.
@@ -20,8 +20,7 @@ public:
     WidePolylineBuilder(ZxGiCommonDraw& draw, const ZxGeVector3d& normal, bool isClosed)
         : m_draw(draw), m_normal(normal), m_isClosed(isClosed) {}
 
-    void addLine(const ZxGeLineSeg3d& line, double startWidth, double endWidth, int64_t marker);
-    void addArc(const ZxGeCircArc3d& arc, double startWidth, double endWidth, int64_t marker);
+    void add(const PlineSegment& segment, int64_t marker);
     /// Flat bands, or closed bodies as high as the polyline is thick. Where its drawing doesn't fill areas, bands are
     /// outlines.
     void drawWidePolyline(const ZxDbPolyline& polyline, GsFigureState& figure);
@@ -45,7 +44,8 @@ private:
     };
     struct Faces;
 
-    void add(const ZxGePoint3d& start, const ZxGePoint3d& end, double startWidth, double endWidth, int64_t marker);
+    void addPiece(const ZxGePoint3d& start, const ZxGePoint3d& end, double startWidth, double endWidth, int64_t marker);
+    void addArc(const PlineSegment& segment, int64_t marker);
     static GsBandArcs::Arc arcOf(const ZxGeCircArc3d& arc, const WideSegment& first, double count, double startWidth,
                                  double endWidth);
     void computeWideCorners();

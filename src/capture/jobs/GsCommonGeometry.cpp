@@ -277,20 +277,14 @@ bool GsCommonGeometry::pline(const ZxDbPolyline& polyline, uint32_t fromIndex, u
             continue;
         isDot = false;
         if (!segment.isWide) {
-            if (segment.kind == PlineSegment::kLine)
-                thin.addLine(segment.line, marker);
-            else
-                thin.addArc(segment.arc, marker);
+            thin.add(segment, marker);
             continue;
         }
         thin.flush();
         // Only the host cuts bands into dashes, and only for a place.
         if (isDashed)
             leaveToView();
-        if (segment.kind == PlineSegment::kLine)
-            wide.addLine(segment.line, segment.startWidth, segment.endWidth, marker);
-        else
-            wide.addArc(segment.arc, segment.startWidth, segment.endWidth, marker);
+        wide.add(segment, marker);
     }
     ZxGePoint3d start;
     if (isDot && polyline.getStartPoint(start) == Quor::ErrorStatus::eOk)

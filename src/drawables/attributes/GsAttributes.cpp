@@ -7,6 +7,8 @@
 #include "host/Spanlet.h"
 #include "host/ZxGiVariant.h"
 #include "host/ZxGiVisualStyle.h"
+#include "scene/GsGeometry.h"
+#include "scene/GsLinetypeNode.h"
 #include "scene/GsRenderPass.h"
 #include "scene/GsSceneModel.h"
 #include "scene/GsViewState.h"
@@ -170,8 +172,20 @@ void GsLinetypeScale::draw(GsViewState& view) { Walk(view).set(&Common::linetype
 void GsThickness::draw(GsViewState& view) { Walk(view).set(&Common::thickness, m_value); }
 void GsShadowAttribute::draw(GsViewState& view) { Walk(view).set(&Common::shadowMode, m_value); }
 void GsSelectionFlagsAttribute::draw(GsViewState& view) { Walk(view).set(&Common::selectionFlags, m_value); }
-void GsElaborateLinetypeWithVYR::draw(GsViewState& view) { Walk(view).set(&Common::elaborateLinetype, m_value); }
 void GsLinePattern::draw(GsViewState& view) { Walk(view).set(&Uncommon::linePattern, m_value); }
+
+GsDashCut::GsDashCut(GsViewState& view)
+    : byLibrary(false), scale(GsLinetypeNode::scaleInForce(view)), changes(GsLinetypeNode::changes()) {
+    if (const GsNode* node = view.traits().top().linetypeNode.value)
+        linetype = node->objectId();
+}
+
+void GsElaborateLinetypeWithVYR::draw(GsViewState& view) {
+    if (!m_value.linetype.isNull() && view.walk().model && view.walk().model == view.mainModel())
+        if (const GsDashCut wanted(view); wanted != m_value)
+            drawOnceMore(view, wanted.linetype != m_value.linetype || wanted.scale != m_value.scale);
+    Walk(view).set(&Common::elaborateLinetype, m_value.byLibrary);
+}
 
 void GsSectionableAttribute::draw(GsViewState& view) {
     const Walk walk(view);
@@ -377,6 +391,10 @@ bool GsPlotAttribute::isEqual(const GsDrawable* other) const {
 bool GsLinetypeScale::isEqual(const GsDrawable* other) const {
     const auto* value = valueOf(other);
     return value && std::abs(double(*value) - m_value) < 1e-15;
+}
+bool GsElaborateLinetypeWithVYR::isEqual(const GsDrawable* other) const {
+    const GsDashCut* value = valueOf(other);
+    return value && *value == m_value;
 }
 bool GsThickness::isEqual(const GsDrawable* other) const {
     const auto* value = valueOf(other);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/GsColorValue.h"
+#include "host/ZxDbObjectId.h"
 #include "scene/GsDrawable.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsAttributeBundle.h"
@@ -140,10 +141,24 @@ public:
     void draw(GsViewState& view) override;
 };
 
-class GsElaborateLinetypeWithVYR final : public GsValueAttribute<bool, GsDrawableType::ElaborateLinetypeWithVYR> {
+/// Whether the render library cuts lines into dashes. What the host's engine has cut is finished, but only where the
+/// same linetype and scale are in force: anywhere else the entity draws once more.
+struct GsDashCut {
+    GsDashCut(bool byLibrary = true) : byLibrary(byLibrary) {}
+    /// By the host, for what is in force in the view.
+    explicit GsDashCut(GsViewState& view);
+    bool operator==(const GsDashCut&) const = default;
+
+    bool byLibrary;
+    ZxDbObjectId linetype; ///< null: the cut holds wherever it is shown
+    float scale = 1;
+    uint64_t changes = 0; ///< of linetypes, so far: the engine may have used any
+};
+class GsElaborateLinetypeWithVYR final : public GsValueAttribute<GsDashCut, GsDrawableType::ElaborateLinetypeWithVYR> {
 public:
     using GsValueAttribute::GsValueAttribute;
     void draw(GsViewState& view) override;
+    bool isEqual(const GsDrawable* other) const override;
 };
 
 class GsViewportScale final : public GsValueAttribute<double, GsDrawableType::ViewportScale> {

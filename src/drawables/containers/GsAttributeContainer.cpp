@@ -103,6 +103,7 @@ bool isPlainSetting(const GsDrawable& attribute) {
     case GsDrawableType::LineWeight:
     case GsDrawableType::LinetypeNode:
     case GsDrawableType::LinetypeScale:
+    case GsDrawableType::LinetypeGeneration:
     case GsDrawableType::ClosedLoop:
     case GsDrawableType::ElaborateLinetypeWithVYR:
         return true;

@@ -49,12 +49,12 @@ static size_t lastDrawnWith(const GsDrawableList& items, size_t first) {
     const GsDrawable* child = items[first].get();
     if (first + 1 == items.size() || !child || !child->isKindOf(GsDrawableType::StdGenericNode))
         return first;
-    const GsMergedShapes* lines = static_cast<const GsNode*>(child)->mergedShapes();
-    if (!lines || lines->isBroken() || lines->parts().front().entity != child)
+    const GsMergedShapes* merged = static_cast<const GsNode*>(child)->mergedShapes();
+    if (!merged || merged->isBroken() || merged->parts().front().entity != child)
         return first;
     size_t last = first;
-    for (size_t i = 1; i < lines->parts().size() && last + 1 < items.size(); ++i, ++last)
-        if (const GsNode* entity = lines->parts()[i].entity; !entity || items[last + 1] != entity)
+    for (size_t i = 1; i < merged->parts().size() && last + 1 < items.size(); ++i, ++last)
+        if (const GsNode* entity = merged->parts()[i].entity; !entity || items[last + 1] != entity)
             break;
     return last;
 }

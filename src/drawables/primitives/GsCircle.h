@@ -11,6 +11,9 @@ KV_Segment_Set pointsOfCurve(const VYR::Objects::Curve<double>& curve, double pi
 /// Where it is seen so small that fewer would gain nothing.
 KV_Segment_Set plainPointsOfCurve(const VYR::Objects::Curve<double>& curve);
 
+/// Whether the matrix makes circles of circles.
+bool keepsCirclesRound(const KV_Matrix& matrix);
+
 /// A circle or a disc, kept as a curve: nothing here cuts it into lines. Main thread.
 class GsCircle final : public GsGeometry {
 public:

@@ -27,8 +27,6 @@ ZxGeVector3d toVector(const double3& v) { return {v.x, v.y, v.z}; }
 /// Sector and chord; any other arc of the host is open.
 int toArcType(uint32_t host) { return host == 1 || host == 2 ? int(host) : 0; }
 
-bool keepsRound(const KV_Matrix& matrix) { return copyKvMatrixToGeMatrix(matrix).isUniScaledOrtho(); }
-
 AutoPtr<Circle<double>> newCircle(const ZxGePoint3d& centre, double radius, const ZxGeVector3d& normal, bool filled) {
     AutoPtr<Circle<double>> circle(new Circle<double>(toDouble3(centre), radius, toDouble3(normal)));
     circle->Fillable(filled);
@@ -55,7 +53,8 @@ KV_Segment_Set pointsOfCurve(const VYR::Objects::Curve<double>& curve, double pi
     if (!curve.Fillable())
         return makePolylinePointSet(uint32_t(points.size()), places);
     std::vector<uint32_t> corners((std::max(points.size(), size_t(2)) - 2) * 3);
-    if (corners.empty() || !VYR::Objects::MeshSupplement::TriangulatePolygon(points.data(), int(points.size()), corners.data()))
+    if (corners.empty() ||
+        !VYR::Objects::MeshSupplement::TriangulatePolygon(points.data(), int(points.size()), corners.data()))
         return {};
     std::vector<int32_t> strips;
     for (size_t i = 0; i < corners.size(); i += 3)
@@ -74,6 +73,8 @@ KV_Segment_Set plainPointsOfCurve(const VYR::Objects::Curve<double>& curve) {
     return pointsOfCurve(curve, VYR::Graphics::ALineNode<double>::kPlainSize);
 }
 
+bool keepsCirclesRound(const KV_Matrix& matrix) { return copyKvMatrixToGeMatrix(matrix).isUniScaledOrtho(); }
+
 GsCircle::GsCircle(const ZxGePoint3d& centre, double radius, const ZxGeVector3d& normal, bool filled,
                    uint32_t drawFlags)
     : GsGeometry(drawFlags), m_curve(newCircle(centre, radius, normal, filled)) {}
@@ -87,7 +88,7 @@ void GsCircle::draw(GsViewState& view) { drawLine(view); }
 bool GsCircle::segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const {
     return segmentsForMarkerArray(nullptr, 0, selectionMarker, markers, indices);
 }
-bool GsCircle::canTransformBy(const KV_Matrix& matrix) const { return keepsRound(matrix); }
+bool GsCircle::canTransformBy(const KV_Matrix& matrix) const { return keepsCirclesRound(matrix); }
 void GsCircle::computeBounds(GsBounds& bounds) const { bounds = toBounds(m_curve->ModelBox()); }
 
 void GsCircle::transformBy(const KV_Matrix& matrix) {
@@ -119,7 +120,7 @@ void GsCircularArc::draw(GsViewState& view) { drawLine(view); }
 bool GsCircularArc::segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const {
     return segmentsForMarkerArray(nullptr, 0, selectionMarker, markers, indices);
 }
-bool GsCircularArc::canTransformBy(const KV_Matrix& matrix) const { return keepsRound(matrix); }
+bool GsCircularArc::canTransformBy(const KV_Matrix& matrix) const { return keepsCirclesRound(matrix); }
 void GsCircularArc::computeBounds(GsBounds& bounds) const { bounds = toBounds(m_curve->ModelBox()); }
 
 void GsCircularArc::transformBy(const KV_Matrix& matrix) {

@@ -25,8 +25,8 @@
 using VYR::Objects::double3;
 
 GsMergedShapes::GsMergedShapes(std::vector<Part> parts)
-    : GsGeometry(parts.front().lines->drawFlags), m_parts(std::move(parts)) {
-    const GsGeometry& first = *m_parts.front().lines;
+    : GsGeometry(parts.front().shape->drawFlags), m_parts(std::move(parts)) {
+    const GsGeometry& first = *m_parts.front().shape;
     primitiveFlags = first.primitiveFlags | (doDashesRunOn(first) ? +kContinuousLinetype : 0u);
     const auto dashesOf = [](const GsGeometry& lines) {
         return std::pair(doDashesRunOn(lines), lines.primitiveFlags & kOutline);
@@ -38,8 +38,8 @@ GsMergedShapes::GsMergedShapes(std::vector<Part> parts)
     std::unordered_map<const GsAttributeContainer*, uint32_t> known;
     const GsAttributeContainer* last = nullptr;
     for (Part& part : m_parts) {
-        m_doDashesDiffer = m_doDashesDiffer || dashesOf(*part.lines) != dashesOf(first);
-        if (!(part.lines->primitiveFlags & kOutline))
+        m_doDashesDiffer = m_doDashesDiffer || dashesOf(*part.shape) != dashesOf(first);
+        if (!(part.shape->primitiveFlags & kOutline))
             primitiveFlags &= ~uint32_t(kOutline); // it has dashes
         // Neighbours mostly say the same.
         GsAttributeContainer* const attributes = part.entity->worldResults();
@@ -53,7 +53,7 @@ GsMergedShapes::GsMergedShapes(std::vector<Part> parts)
         }
         last = attributes;
         part.firstSegment = segment;
-        part.segmentCount = int32_t(segmentCountOf(*part.lines));
+        part.segmentCount = int32_t(segmentCountOf(*part.shape));
         segment += part.segmentCount;
     }
 }
@@ -118,9 +118,9 @@ void GsMergedShapes::findPens() {
         if (!look.isShown || kind() != GsShapeKind::kLines)
             continue;
         GsLinePen pen = look.pen;
-        if (part.lines->primitiveFlags & kOutline) // such lines have no gaps
+        if (part.shape->primitiveFlags & kOutline) // such lines have no gaps
             pen = {.width = pen.width, .weight = pen.weight};
-        else if (pen.linetype && doDashesRunOn(*part.lines))
+        else if (pen.linetype && doDashesRunOn(*part.shape))
             pen.runsOn = true;
         const auto known = std::ranges::find(m_pens, pen);
         part.pen = uint32_t(known - m_pens.begin());
@@ -165,13 +165,13 @@ size_t GsMergedShapes::forget(const GsNode& entity) {
 
 int64_t GsMergedShapes::gsMarker(int32_t index) const {
     const Part* part = partAt(index);
-    return part ? part->lines->gsMarker(index - part->firstSegment) : 0;
+    return part ? part->shape->gsMarker(index - part->firstSegment) : 0;
 }
 
 void GsMergedShapes::computeBounds(GsBounds& bounds) const {
     bounds.clear();
     for (const Part& part : m_parts)
-        part.lines->addBounds(bounds);
+        part.shape->addBounds(bounds);
 }
 
 GsShapeKind shapeKindOf(const GsGeometry& geometry) {
@@ -185,27 +185,33 @@ GsShapeKind shapeKindOf(const GsGeometry& geometry) {
                                                                             : GsShapeKind::kLines;
 }
 
-const KV_Segment_Set& pointsOfLines(const GsGeometry& lines) {
-    const uint32_t type = lines.drawableType();
-    return lines.isKindOf(GsDrawableType::Polyline) ? static_cast<const GsPolyline&>(lines).points()
-           : type == GsDrawableType::Tristrip       ? static_cast<const GsTristrip&>(lines).segmentSet()
-           : type == GsDrawableType::Box            ? static_cast<const GsBox&>(lines).points()
-           : type == GsDrawableType::Polypoint      ? static_cast<const GsPolypoint&>(lines).pointSet()
-           : type == GsDrawableType::Circle         ? static_cast<const GsCircle&>(lines).points()
-           : type == GsDrawableType::CircularArc    ? static_cast<const GsCircularArc&>(lines).points()
-                                                    : static_cast<const GsLinestrip&>(lines).points();
+const KV_Segment_Set& pointsOfShape(const GsGeometry& shape) {
+    const uint32_t type = shape.drawableType();
+    return shape.isKindOf(GsDrawableType::Polyline) ? static_cast<const GsPolyline&>(shape).points()
+           : type == GsDrawableType::Tristrip       ? static_cast<const GsTristrip&>(shape).segmentSet()
+           : type == GsDrawableType::Box            ? static_cast<const GsBox&>(shape).points()
+           : type == GsDrawableType::Polypoint      ? static_cast<const GsPolypoint&>(shape).pointSet()
+           : type == GsDrawableType::Circle         ? static_cast<const GsCircle&>(shape).points()
+           : type == GsDrawableType::CircularArc    ? static_cast<const GsCircularArc&>(shape).points()
+                                                    : static_cast<const GsLinestrip&>(shape).points();
 }
 
-VYR::Objects::Curve<double>* curveOf(const GsGeometry& lines) {
-    const uint32_t type = lines.drawableType();
-    if (type == GsDrawableType::Circle)
-        return &static_cast<const GsCircle&>(lines).curve();
-    return type == GsDrawableType::CircularArc ? &static_cast<const GsCircularArc&>(lines).curve() : nullptr;
+VYR::Objects::Curve<double>* curveOf(const GsGeometry& shape) {
+    switch (shape.drawableType()) {
+    case GsDrawableType::Circle:
+        return &static_cast<const GsCircle&>(shape).curve();
+    case GsDrawableType::CircularArc:
+        return &static_cast<const GsCircularArc&>(shape).curve();
+    case GsDrawableType::PolylineWithMarkers:
+        return static_cast<const GsPolylineWithMarkers&>(shape).curve();
+    default:
+        return nullptr;
+    }
 }
 
-uint32_t segmentCountOf(const GsGeometry& lines) {
-    const KV_Segment_Set& points = pointsOfLines(lines);
-    const GsShapeKind kind = shapeKindOf(lines);
+uint32_t segmentCountOf(const GsGeometry& shape) {
+    const KV_Segment_Set& points = pointsOfShape(shape);
+    const GsShapeKind kind = shapeKindOf(shape);
     return kind == GsShapeKind::kPoints ? uint32_t(points->point_count())
                                         : segmentCountOf(points, kind == GsShapeKind::kLines ? 1 : 2);
 }
@@ -218,16 +224,16 @@ uint32_t segmentCountOf(const KV_Segment_Set& points, int startVertices) {
 
 /// Null for lines that have more than points.
 static const KV_Segment_Set* pointsOfPlainLines(const GsGeometry& lines) {
-    const uint32_t type = lines.drawableType();
-    if ((type != GsDrawableType::Polyline && type != GsDrawableType::Linestrip) ||
+    const bool isPolyline = lines.isKindOf(GsDrawableType::Polyline);
+    if ((!isPolyline && lines.drawableType() != GsDrawableType::Linestrip) ||
         (lines.primitiveFlags & GsGeometry::kNeverMerged))
         return nullptr;
-    const KV_Segment_Set& points = type == GsDrawableType::Polyline ? static_cast<const GsPolyline&>(lines).points()
-                                                                    : static_cast<const GsLinestrip&>(lines).points();
+    const KV_Segment_Set& points =
+        isPolyline ? static_cast<const GsPolyline&>(lines).points() : static_cast<const GsLinestrip&>(lines).points();
     return hasOnlyPoints(points) ? &points : nullptr;
 }
 
-bool arePlainLines(const GsGeometry& lines) { return pointsOfPlainLines(lines) != nullptr; }
+bool arePlainLines(const GsGeometry& lines) { return !curveOf(lines) && pointsOfPlainLines(lines); }
 
 /// The axis to which all of the box is square; 3: none.
 static size_t levelAxisOf(const GsBounds& box) {
@@ -301,18 +307,18 @@ static bool hasVolume(const GsBounds& box) {
     return box.min[0] < box.max[0] && box.min[1] < box.max[1] && box.min[2] < box.max[2];
 }
 
-bool canMergeLines(const GsGeometry& lines) {
-    if (lines.drawableType() == GsDrawableType::Box)
-        return !(lines.primitiveFlags & GsGeometry::kNeverMerged) && hasVolume(lines.bounds());
-    if (curveOf(lines))
-        return !(lines.primitiveFlags & GsGeometry::kNeverMerged) && pointsOfLines(lines);
+bool canMergeShape(const GsGeometry& shape) {
+    if (shape.drawableType() == GsDrawableType::Box)
+        return !(shape.primitiveFlags & GsGeometry::kNeverMerged) && hasVolume(shape.bounds());
+    if (curveOf(shape) && !shape.isKindOf(GsDrawableType::Polyline))
+        return !(shape.primitiveFlags & GsGeometry::kNeverMerged) && pointsOfShape(shape);
     constexpr int kMostPoints = 512; // more are worth a mesh of their own
-    if (lines.drawableType() == GsDrawableType::Polypoint)
-        return !(lines.primitiveFlags & (GsGeometry::kNeverMerged | GsGeometry::kSelectionOnly)) &&
-               static_cast<const GsPolypoint&>(lines).points().Count() <= kMostPoints;
-    const KV_Segment_Set* points = pointsOfPlainLines(lines);
+    if (shape.drawableType() == GsDrawableType::Polypoint)
+        return !(shape.primitiveFlags & (GsGeometry::kNeverMerged | GsGeometry::kSelectionOnly)) &&
+               static_cast<const GsPolypoint&>(shape).points().Count() <= kMostPoints;
+    const KV_Segment_Set* points = pointsOfPlainLines(shape);
     if (!points)
-        points = pointsOfArea(lines);
+        points = pointsOfArea(shape);
     return points && (*points)->point_count() <= kMostPoints;
 }
 
@@ -327,10 +333,11 @@ bool hasDashes(const GsAttributeState& attributes) {
            !(static_cast<const GsLinetypeNode&>(*node).linetypeFlags() & GsLinetypeNode::kContinuous);
 }
 
-bool hasOwnDashes(GsViewState& view) {
+bool waitsForHostsDashes(GsViewState& view) {
     const GsNode* node = view.traits().top().linetypeNode.value;
-    return node && node->isKindOf(GsDrawableType::LinetypeNode) &&
-           static_cast<const GsLinetypeNode&>(*node).isComplex();
+    return view.walk().metElaborateLinetype ||
+           (view.traits().bundle().common().elaborateLinetype.value && node &&
+            node->isKindOf(GsDrawableType::LinetypeNode) && static_cast<const GsLinetypeNode&>(*node).isComplex());
 }
 
 bool fitTogether(const GsGeometry& first, const GsGeometry& next, const GsBounds& box) {
@@ -346,14 +353,14 @@ bool fitTogether(const GsGeometry& first, const GsGeometry& next, const GsBounds
         const size_t axis = levelAxisOf(plane);
         if (axis != levelAxisOf(box) || (axis < 3 && plane.min[axis] != box.min[axis]))
             return false;
-        if (const auto tilted = axis == 3 ? Plane::of(pointsOfLines(first)) : std::nullopt;
-            axis == 3 && !(tilted && tilted->holds(pointsOfLines(next))))
+        if (const auto tilted = axis == 3 ? Plane::of(pointsOfShape(first)) : std::nullopt;
+            axis == 3 && !(tilted && tilted->holds(pointsOfShape(next))))
             return false;
     }
     // Meshes are in single precision around the first point. With a distance of that many sizes the next lines are
     // still exact to a fraction of a pixel when they fill the window. Points fill none: they are exact to a thousandth.
     constexpr double kMostSizes = 4096, kFarthestPoint = 16384;
-    const KV_Point_D& origin = pointsOfLines(first)->double_points().front();
+    const KV_Point_D& origin = pointsOfShape(first)->double_points().front();
     const double from[] = {origin.x, origin.y, origin.z};
     double size = 0, distance = 0;
     for (int axis = 0; axis < 3; ++axis) {

@@ -27,7 +27,7 @@ bool hasDashes(const GsAttributeState& attributes);
 class GsMergedShapes final : public GsGeometry {
 public:
     struct Part {
-        GsPtr<GsGeometry> lines; ///< a polyline, a linestrip, a circle or an arc, an area, a body, or points
+        GsPtr<GsGeometry> shape; ///< a polyline, a linestrip, a circle or an arc, an area, a body, or points
         GsNode* entity;          ///< null once the entity is gone
         int32_t firstSegment = 0;
         int32_t segmentCount = 0;
@@ -56,7 +56,7 @@ public:
     void computeBounds(GsBounds& bounds) const override;
 
     const std::vector<Part>& parts() const noexcept { return m_parts; }
-    GsShapeKind kind() const noexcept { return shapeKindOf(*m_parts.front().lines); }
+    GsShapeKind kind() const noexcept { return shapeKindOf(*m_parts.front().shape); }
     /// The part that a segment belongs to; null for a number beyond the last.
     const Part* partAt(int32_t segment) const;
     const Part* partOf(const GsNode& entity) const;
@@ -110,20 +110,20 @@ private:
 };
 
 /// The points of what can be merged.
-const KV_Segment_Set& pointsOfLines(const GsGeometry& lines);
+const KV_Segment_Set& pointsOfShape(const GsGeometry& shape);
 /// What they are taken from; null for what isn't round.
-VYR::Objects::Curve<double>* curveOf(const GsGeometry& lines);
+VYR::Objects::Curve<double>* curveOf(const GsGeometry& shape);
 /// Lines, triangles or points.
-uint32_t segmentCountOf(const GsGeometry& lines);
+uint32_t segmentCountOf(const GsGeometry& shape);
 /// The same of points alone; a triangle strip has two start vertices.
 uint32_t segmentCountOf(const KV_Segment_Set& points, int startVertices = 1);
 /// Whether lines, a polyline or a linestrip, have nothing but points, so that one mesh can hold them with others.
 bool arePlainLines(const GsGeometry& lines);
 /// Whether lines are few and plain enough to be merged with those of other entities. So are points, boxes and filled
 /// areas: all in one plane take their depth from it, and the later one covers the others.
-bool canMergeLines(const GsGeometry& lines);
-/// Lines in force have dashes that the host cuts: they stay by themselves.
-bool hasOwnDashes(GsViewState& view);
+bool canMergeShape(const GsGeometry& shape);
+/// Whether the host has yet to cut the dashes of lines in force: until then they stay by themselves.
+bool waitsForHostsDashes(GsViewState& view);
 /// Whether the dashes of lines run on from one segment to the next, whatever their entity says.
 bool doDashesRunOn(const GsGeometry& lines);
 /// Whether what can be merged may stand in one mesh: it is marked alike, and near enough to each other that nothing

@@ -2,6 +2,8 @@
 
 #include "common/GsGlobals.h"
 #include "common/GsPool.h"
+#include "drawables/attributes/renderModels.h"
+#include "drawables/primitives/GsCircle.h"
 #include "drawables/primitives/GsLinestrip.h"
 #include "render/meshes/SimpleMesh.h"
 #include "scene/GsViewState.h"
@@ -119,25 +121,35 @@ void GsPolyline::transformBy(const KV_Matrix& matrix) {
 }
 
 GsPolylineWithMarkers::GsPolylineWithMarkers(uint32_t count, const ZxGePoint3d* points, const int64_t* markers,
-                                             uint32_t drawFlags)
-    : GsPolyline(count, points, drawFlags) {
-    for (int64_t i = 0; i + 1 < int64_t(count); ++i) {
+                                             uint32_t drawFlags, std::vector<GsArcChain::Arc> arcs)
+    : GsPolyline(count, points, drawFlags), m_arcs(std::move(arcs)) {
+    findCurve();
+    for (int64_t i = 0; markers && i + 1 < int64_t(count); ++i) {
         if (m_runs.empty() || m_runs.back().marker != markers[i])
             m_runs.push_back({i, markers[i]});
         m_runs.back().last = i;
     }
 }
 
-std::vector<GsPolylineWithMarkers::Segments> GsPolylineWithMarkers::arcs() const {
-    std::vector<Segments> arcs;
-    size_t first = 0;
-    for (const Run& run : m_runs) {
-        const size_t end = size_t(run.last) + 1;
-        if (haveArcsOneMarker && end - first > 1)
-            arcs.push_back({first, end});
-        first = end;
-    }
-    return arcs;
+void GsPolylineWithMarkers::findCurve() {
+    if (!m_arcs.empty())
+        m_curve = new GsArcChain(points(), m_arcs);
+}
+
+bool GsPolylineWithMarkers::canTransformBy(const KV_Matrix& matrix) const {
+    return !m_curve || keepsCirclesRound(matrix);
+}
+
+void GsPolylineWithMarkers::computeBounds(GsBounds& bounds) const {
+    if (m_curve)
+        bounds = toBounds(m_curve->ModelBox());
+    else
+        GsPolyline::computeBounds(bounds);
+}
+
+void GsPolylineWithMarkers::transformBy(const KV_Matrix& matrix) {
+    GsPolyline::transformBy(matrix);
+    findCurve();
 }
 
 int64_t GsPolylineWithMarkers::gsMarker(int32_t index) const {
@@ -147,7 +159,13 @@ int64_t GsPolylineWithMarkers::gsMarker(int32_t index) const {
     return run == m_runs.end() ? -1 : run->marker;
 }
 
+GsPtr<GsDrawable> GsPolylineWithMarkers::cloneForSubHighlight(const GsMarkerList& markers) {
+    return m_runs.empty() ? GsPolyline::cloneForSubHighlight(markers) : nullptr;
+}
+
 bool GsPolylineWithMarkers::segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const {
+    if (m_runs.empty())
+        return GsPolyline::segmentsForMarkers(markers, indices);
     int64_t first = 0;
     for (const Run& run : m_runs) {
         if (std::ranges::find(markers, run.marker) != markers.end())

@@ -1,7 +1,9 @@
 #pragma once
 
+#include "drawables/primitives/GsArcChain.h"
 #include "drawables/primitives/GsResourceCache.h"
 #include "drawables/primitives/KvPointSets.h"
+#include "render/objects/AutoPtr.h"
 #include "scene/GsGeometry.h"
 
 /// A chain of line segments. All have the drawable's marker, or each has its own: the base marker and its number.
@@ -44,35 +46,39 @@ private:
     KV_Segment_Set m_points;
 };
 
-/// A polyline with any marker for each segment.
+/// A polyline with any marker for each segment, or with arcs.
 class GsPolylineWithMarkers final : public GsPolyline {
 public:
-    /// One marker for each segment.
-    GsPolylineWithMarkers(uint32_t count, const ZxGePoint3d* points, const int64_t* markers, uint32_t drawFlags);
+    /// One marker for each segment; null: the selection marker counts for all.
+    GsPolylineWithMarkers(uint32_t count, const ZxGePoint3d* points, const int64_t* markers, uint32_t drawFlags,
+                          std::vector<GsArcChain::Arc> arcs = {});
 
     uint32_t drawableType() const noexcept override { return GsDrawableType::PolylineWithMarkers; }
     std::string className() const override { return "GsPolylineWithMarkers"; }
     /// -1 beyond the last segment.
     int64_t gsMarker(int32_t index) const override;
-    bool hasSingleMarker() const override { return false; }
+    bool hasSingleMarker() const override { return m_runs.empty(); }
     bool segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const override;
-    GsPtr<GsDrawable> cloneForSubHighlight(const GsMarkerList&) override { return nullptr; }
+    GsPtr<GsDrawable> cloneForSubHighlight(const GsMarkerList& markers) override;
+    /// What isn't round afterwards has no arcs.
+    bool canTransformBy(const KV_Matrix& matrix) const override;
+    void computeBounds(GsBounds& bounds) const override;
+    void transformBy(const KV_Matrix& matrix) override;
 
-    /// From one up to another one.
-    struct Segments {
-        size_t first, end;
-    };
-    /// Those that are the chords of one arc each.
-    std::vector<Segments> arcs() const;
-    bool haveArcsOneMarker = false; ///< and straight segments another one each
+    /// Null without arcs.
+    GsArcChain* curve() const noexcept { return m_curve.Get(); }
 
 private:
+    void findCurve();
+
     /// Segments with equal markers, up to the last one.
     struct Run {
         int64_t last;
         int64_t marker;
     };
     std::vector<Run> m_runs;
+    const std::vector<GsArcChain::Arc> m_arcs;
+    VYR::Objects::AutoPtr<GsArcChain> m_curve;
 };
 
 /// A released or new polyline without points.

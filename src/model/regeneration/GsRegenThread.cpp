@@ -52,7 +52,7 @@ void makeMeshesAhead(const GsRegenPacket& packet) {
     for (const GsRegenStream::Drawables& list : packet.stream().lists)
         for (const GsPtr<GsDrawable>& item : list.items)
             if (item && item->drawableType() == GsDrawableType::Tristrip &&
-                !canMergeLines(static_cast<const GsGeometry&>(*item))) // others have a mesh for them
+                !canMergeShape(static_cast<const GsGeometry&>(*item))) // others have a mesh for them
                 makeShellMeshAhead(static_cast<GsTristrip&>(*item));
 }
 } // namespace

@@ -169,7 +169,7 @@ bool chooseSegments(const GsInstance& leaf, const GsMergedShapes& lines, const G
         return chooseSegments(leaf, static_cast<const GsGeometry&>(lines), markers, segments);
     for (const GsMergedShapes::Part& part : lines.parts()) {
         std::vector<int32_t> own;
-        if (!part.entity || !chooseSegments(leaf, *part.lines, markers, own))
+        if (!part.entity || !chooseSegments(leaf, *part.shape, markers, own))
             continue;
         if (own.empty()) {
             own.resize(size_t(part.segmentCount));
@@ -202,7 +202,7 @@ void buildHighlightInstance(GsInstance& leaf, GsNodeInstance& owner, GsViewState
                              : nullptr;
     const GsMergedShapes::Part* part = merged && entity ? merged->partOf(*entity) : nullptr;
     const bool isMeant = merged && !part ? chooseSegments(leaf, *merged, markers, segments)
-                                         : chooseSegments(leaf, part ? *part->lines : geometry, markers, segments);
+                                         : chooseSegments(leaf, part ? *part->shape : geometry, markers, segments);
     if (!isMeant)
         return;
     // Of a node that others share, only what the leaf or the entity has of it.

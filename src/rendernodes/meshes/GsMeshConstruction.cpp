@@ -18,7 +18,6 @@
 #include "render/meshes/SimpleMesh.h"
 #include "render/objects/UString.h"
 #include "rendernodes/GsAttributeContext.h"
-#include "rendernodes/GsFinerArcs.h"
 #include "rendernodes/GsFinerBands.h"
 #include "rendernodes/GsFinerCurves.h"
 #include "rendernodes/meshes/GsMeshDescriptor.h"
@@ -273,27 +272,27 @@ MeshBox boxOf(const GsBounds& bounds, const double3& origin) {
     return box;
 }
 
-AutoPtr<SimpleMesh> newLineMesh(DevCacheManager& caches, const std::shared_ptr<const GsRecordedShapes>& lines,
-                                const MeshBox& box) {
-    const uint32_t points = lines->pointCount();
-    const uint32_t format = kPosition | (lines->kind() == GsRecordedShapes::kFaces ? +kNormal : 0u) |
-                            (lines->areColored() ? +kColorWord : 0u);
+AutoPtr<SimpleMesh> newShapeMesh(DevCacheManager& caches, const std::shared_ptr<const GsRecordedShapes>& shapes,
+                                 const MeshBox& box) {
+    const uint32_t points = shapes->pointCount();
+    const uint32_t format = kPosition | (shapes->kind() == GsRecordedShapes::kFaces ? +kNormal : 0u) |
+                            (shapes->areColored() ? +kColorWord : 0u);
     AutoPtr<AVertexFormat> fields = caches.Formats()->Acquire(format);
-    if (lines->havePens())
+    if (shapes->havePens())
         fields = VYR::Graphics::WithNumber(*fields, VYR::Graphics::kPenUsage);
-    if (lines->planes())
+    if (shapes->planes())
         fields = VYR::Graphics::WithNumber(*fields, kPlaneUsage);
-    const AutoPtr<AVertexBuffer> vertices = caches.Buffers()->Acquire(fields.Get(), points, lines);
+    const AutoPtr<AVertexBuffer> vertices = caches.Buffers()->Acquire(fields.Get(), points, shapes);
     const AutoPtr<AIndexBuffer> indices =
-        caches.Buffers()->Acquire(lines->segmentCount() * lines->Corners(), points <= 0x10000, lines);
+        caches.Buffers()->Acquire(shapes->segmentCount() * shapes->Corners(), points <= 0x10000, shapes);
     if (!vertices || !indices)
         return nullptr;
-    const uint32_t type = lines->kind() == GsRecordedShapes::kFaces    ? +kTriangleList
-                          : lines->kind() == GsRecordedShapes::kPoints ? +kPointList
-                          : lines->haveFigures()                       ? kLineList | VYR::Graphics::kCoversOnce
-                                                                       : +kLineList;
+    const uint32_t type = shapes->kind() == GsRecordedShapes::kFaces    ? +kTriangleList
+                          : shapes->kind() == GsRecordedShapes::kPoints ? +kPointList
+                          : shapes->haveFigures()                       ? kLineList | VYR::Graphics::kCoversOnce
+                                                                        : +kLineList;
     AutoPtr<SimpleMesh> mesh = new SimpleMesh(type, vertices.Get(), indices.Get(), box.data());
-    mesh->PlanesOfParts(lines->planes());
+    mesh->PlanesOfParts(shapes->planes());
     return mesh;
 }
 
@@ -301,14 +300,14 @@ AutoPtr<SimpleMesh> newLineMesh(DevCacheManager& caches, const std::shared_ptr<c
 
 /// Points that are kept anyway aren't copied.
 static AutoPtr<IRenderGeom> buildLineMesh(const GsGeometry& lines, bool areKept) {
-    const KV_Segment_Set& points = pointsOfLines(lines);
+    const KV_Segment_Set& points = pointsOfShape(lines);
     DevCacheManager* const cacheManager = caches();
     if (!cacheManager || !points || points->connectivity().empty())
         return nullptr;
     if (areKept && hasOnlyPoints(points)) {
         const auto recorded = std::make_shared<GsRecordedShapes>();
         recorded->add(lines, segmentCountOf(points));
-        return newLineMesh(*cacheManager, recorded, boxOf(boundsOfPointSet(points), meshOrigin(points))).Get();
+        return newShapeMesh(*cacheManager, recorded, boxOf(lines.bounds(), meshOrigin(points))).Get();
     }
     const KV_Segment_Set_Data& set = *points.get();
     const size_t vertices = size_t(set.point_count());
@@ -333,53 +332,55 @@ static AutoPtr<IRenderGeom> buildLineMesh(const GsGeometry& lines, bool areKept)
     return builder.finish(false);
 }
 
-AutoPtr<IRenderGeom> buildLineMesh(std::shared_ptr<const GsRecordedShapes> lines, const double3& origin,
-                                   const GsBounds& bounds) {
+AutoPtr<IRenderGeom> buildShapeMesh(std::shared_ptr<const GsRecordedShapes> shapes, const double3& origin,
+                                    const GsBounds& bounds) {
     DevCacheManager* const cacheManager = caches();
-    const AutoPtr<SimpleMesh> mesh = cacheManager ? newLineMesh(*cacheManager, lines, boxOf(bounds, origin)) : nullptr;
+    const AutoPtr<SimpleMesh> mesh =
+        cacheManager ? newShapeMesh(*cacheManager, shapes, boxOf(bounds, origin)) : nullptr;
     if (mesh)
-        mesh->Items([lines = std::move(lines)] { return lines->items(); });
+        mesh->Items([shapes = std::move(shapes)] { return shapes->items(); });
     return mesh.Get();
 }
 
-AutoPtr<SimpleMesh> buildFinerMesh(const SimpleMesh& plain, std::shared_ptr<const GsRecordedShapes> lines) {
+AutoPtr<SimpleMesh> buildFinerMesh(const SimpleMesh& plain, std::shared_ptr<const GsRecordedShapes> shapes) {
     MeshBox box;
     std::copy_n(plain.ModelBox(), box.size(), box.begin());
-    const AutoPtr<SimpleMesh> mesh = newLineMesh(*caches(), lines, box);
+    const AutoPtr<SimpleMesh> mesh = newShapeMesh(*caches(), shapes, box);
     if (mesh)
-        mesh->Items([lines = std::move(lines)] { return lines->items(); });
+        mesh->Items([shapes = std::move(shapes)] { return shapes->items(); });
     return mesh;
 }
 
 AutoPtr<IRenderGeom> getPolylineMesh(EffectInstance* effect, GsPolyline& polyline) {
     return findOrBuild(polyline.renderGeometryCache(), renderGeomKey(polylineSeed, effect), [&] {
         const AutoPtr<IRenderGeom> mesh = buildLineMesh(polyline, true);
-        const auto* marked = dynamic_cast<const GsPolylineWithMarkers*>(&polyline);
-        if (auto* made = marked ? InterfaceOf<SimpleMesh>(mesh.Get()) : nullptr)
-            if (const auto arcs = marked->arcs(); !arcs.empty())
-                GsFinerArcs::attach(*made, polyline.points(), arcs);
+        if (auto* made = curveOf(polyline) ? InterfaceOf<SimpleMesh>(mesh.Get()) : nullptr) {
+            const auto recorded = std::make_shared<GsRecordedShapes>();
+            recorded->add(polyline, segmentCountOf(polyline));
+            GsFinerCurves::attach(*made, recorded);
+        }
         return mesh;
     });
 }
 
-AutoPtr<IRenderGeom> getMergedMesh(EffectInstance* effect, GsMergedShapes& lines) {
-    return findOrBuild(lines.renderGeometryCache(), renderGeomKey(linestripSeed, effect) ^ lines.meshKey(), [&] {
-        const auto recorded = std::make_shared<GsRecordedShapes>(GsRecordedShapes::kindOf(*lines.parts().front().lines),
-                                                                 lines.areColored(), !lines.pens().empty());
-        recorded->reserve(lines.parts().size());
+AutoPtr<IRenderGeom> getMergedMesh(EffectInstance* effect, GsMergedShapes& merged) {
+    return findOrBuild(merged.renderGeometryCache(), renderGeomKey(linestripSeed, effect) ^ merged.meshKey(), [&] {
+        const auto recorded = std::make_shared<GsRecordedShapes>(
+            GsRecordedShapes::kindOf(*merged.parts().front().shape), merged.areColored(), !merged.pens().empty());
+        recorded->reserve(merged.parts().size());
         GsBounds bounds;
-        for (const GsMergedShapes::Part& part : lines.parts()) {
-            const GsMergedShapes::Look look = lines.lookOf(part);
-            recorded->add(*part.lines, uint32_t(part.segmentCount), look, part.pen);
+        for (const GsMergedShapes::Part& part : merged.parts()) {
+            const GsMergedShapes::Look look = merged.lookOf(part);
+            recorded->add(*part.shape, uint32_t(part.segmentCount), look, part.pen);
             if (!look.isShown)
                 continue;
-            part.entity ? part.entity->addBounds(bounds) : part.lines->addBounds(bounds);
+            part.entity ? part.entity->addBounds(bounds) : part.shape->addBounds(bounds);
         }
         recorded->findPlanes(bounds);
         const AutoPtr<IRenderGeom> mesh =
-            buildLineMesh(recorded, meshOrigin(pointsOfLines(*lines.parts().front().lines)), bounds);
+            buildShapeMesh(recorded, meshOrigin(pointsOfShape(*merged.parts().front().shape)), bounds);
         auto* const made = InterfaceOf<SimpleMesh>(mesh.Get());
-        if (made && lines.kind() == GsShapeKind::kBodies)
+        if (made && merged.kind() == GsShapeKind::kBodies)
             made->ClosedSkin(SimpleMesh::Skin::CounterClockwise);
         if (made && recorded->hasCurves())
             GsFinerCurves::attach(*made, recorded);

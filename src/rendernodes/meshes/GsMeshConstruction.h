@@ -26,7 +26,7 @@ VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> getLinestripMesh(VYR::Devices::
                                                                   GsLinestrip& linestrip);
 /// Picks tell its entities apart.
 VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> getMergedMesh(VYR::Devices::EffectInstance* effect,
-                                                               GsMergedShapes& lines);
+                                                               GsMergedShapes& merged);
 VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom>
 buildShellMesh(GsAttributeContext& context, VYR::Devices::EffectInstance* effect, GsTristrip& shell);
 /// Makes the mesh that most styles will ask for, so that the thread of the render nodes has less to do. Any thread,
@@ -37,12 +37,12 @@ buildRenderBufferMesh(GsAttributeContext& context, VYR::Devices::EffectInstance*
 
 /// A mesh over several point sets, each an item for picks; not kept. The origin is that of the first, the bounds hold
 /// them all.
-VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> buildLineMesh(std::shared_ptr<const GsRecordedShapes> lines,
-                                                               const VYR::Objects::double3& origin,
-                                                               const GsBounds& bounds);
+VYR::Objects::AutoPtr<VYR::Devices::IRenderGeom> buildShapeMesh(std::shared_ptr<const GsRecordedShapes> shapes,
+                                                                const VYR::Objects::double3& origin,
+                                                                const GsBounds& bounds);
 /// The same mesh of these, which are smoother.
 VYR::Objects::AutoPtr<VYR::Devices::SimpleMesh> buildFinerMesh(const VYR::Devices::SimpleMesh& plain,
-                                                               std::shared_ptr<const GsRecordedShapes> lines);
+                                                               std::shared_ptr<const GsRecordedShapes> shapes);
 
 /// What the vertices of a mesh are relative to: points in double precision to the first one.
 VYR::Objects::double3 meshOrigin(const KV_Segment_Set& points);

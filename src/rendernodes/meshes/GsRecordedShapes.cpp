@@ -9,7 +9,7 @@
 
 void GsRecordedShapes::add(const GsGeometry& shape, uint32_t segmentCount, GsMergedShapes::Look look, uint32_t pen) {
     const bool isFigure = m_kind == kLines && (shape.primitiveFlags & GsGeometry::kOutline);
-    add({pointsOfLines(shape), 0, 0, look, float(pen), 0, shape.hasSingleMarker(), isFigure, curveOf(shape)},
+    add({pointsOfShape(shape), 0, 0, look, float(pen), 0, shape.hasSingleMarker(), isFigure, curveOf(shape)},
         segmentCount);
 }
 
@@ -22,6 +22,8 @@ void GsRecordedShapes::add(Part part, uint32_t segmentCount) {
     m_segmentCount += segmentCount;
     m_parts.push_back(std::move(part));
 }
+
+static bool isSame(const KV_Point_D& a, const KV_Point_D& b) { return a.x == b.x && a.y == b.y && a.z == b.z; }
 
 std::shared_ptr<const GsRecordedShapes> GsRecordedShapes::withCorners(std::span<const double> sizes,
                                                                       std::vector<uint32_t>& originals) const {
@@ -38,9 +40,15 @@ std::shared_ptr<const GsRecordedShapes> GsRecordedShapes::withCorners(std::span<
             next.smoothFor = sizes[i];
         const uint32_t end = i + 1 < m_parts.size() ? m_parts[i + 1].firstSegment : m_segmentCount;
         const uint32_t count = isFiner ? segmentCountOf(next.points, Corners() - 1) : end - part.firstSegment;
+        // Of a line that is round in part, all corners are still there. Other curves say the same everywhere.
+        const std::span<const KV_Point_D> corners = part.points->double_points(), now = next.points->double_points();
+        uint32_t original = part.firstSegment;
+        for (uint32_t segment = 0; segment < count; ++segment) {
+            originals.push_back(original);
+            if (original + 1 < end && (!isFiner || isSame(now[segment + 1], corners[original + 1 - part.firstSegment])))
+                ++original;
+        }
         finer->add(std::move(next), count);
-        for (uint32_t segment = 0; segment < count; ++segment)
-            originals.push_back(std::min(part.firstSegment + segment, end - 1));
     }
     return finer;
 }
