@@ -48,6 +48,8 @@ TEST_F(Device, KeepsItsViewsInOrder) {
     device->eraseAll();
     EXPECT_TRUE(device->views().empty());
     EXPECT_TRUE(device->isValid());
+    EXPECT_FALSE(device->add(nullptr));
+    EXPECT_FALSE(device->erase(nullptr));
 }
 
 TEST_F(Device, KeepsItsSizeWhileItsWindowHasNone) {
@@ -85,6 +87,8 @@ TEST_F(Device, TakesTheHostsColours) {
     EXPECT_EQ(device->logicalColor(1), 0xFF0A0B0Cu);
     EXPECT_EQ(renderer.get_option(L"Palette").palette().entry(1).red, 0x0A);
     device->setPhysicalPalette(entries, -5); // a count that makes no sense changes no memory
+    device->setPhysicalPalette(nullptr, 2);
+    device->setLogicalPalette(nullptr, 256);
 }
 
 class PaletteDevice : public Device {
