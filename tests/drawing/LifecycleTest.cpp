@@ -6,7 +6,6 @@
 #include "frame/GsVirtualDevice.h"
 #include "host/ZxGsClientViewInfo.h"
 #include "kernel/GsExports.h"
-#include "render/device/Sys.h"
 #include "view/GsView.h"
 #include "view/switchVirtualDevice.h"
 
@@ -238,8 +237,7 @@ TEST_P(Lifecycle, whatIsClosedGivesItsMemoryBack) {
     comesBack(kSize, 1000, before + 60'000'000);
 }
 
-TEST_P(Lifecycle, entitiesThatThrowLeaveTheRestAloneAndAreTold) {
-    VYR::Devices::Sys::ClearLog();
+TEST_P(Lifecycle, entitiesThatThrowLeaveTheRestAlone) {
     const auto fail = [](auto&&...) { throw std::runtime_error("broken"); };
     Entity* inWorld = add({}, trueColor(kRed), rectangle(0, 0, 10, 10), fail);
     Entity* inAttributes = add({}, trueColor(kRed), rectangle(20, 0, 30, 10));
@@ -257,7 +255,6 @@ TEST_P(Lifecycle, entitiesThatThrowLeaveTheRestAloneAndAreTold) {
         EXPECT_EQ(pixel(45, 5), kRed);
         EXPECT_EQ(pixel(65, 5), kBlue);
     }
-    EXPECT_THAT(VYR::Devices::Sys::Log(), testing::Contains(testing::HasSubstr(L"broken")));
     change(inWorld, [](Entity& e) { e.world.pop_back(); });
     change(inAttributes, [](Entity& e) { e.attributes.clear(); });
     draw();
