@@ -14,8 +14,8 @@ struct WmfPaintParameters {
 class GsWmfPainterBuilder {
 public:
     virtual ~GsWmfPainterBuilder() = default;
-    /// For what the view shows: nothing is painted before the view's first update. The host destroys its painters
-    /// before the next one.
+    /// For what the view shows; it is updated first when it has changed. The host destroys its painters before the next
+    /// one.
     virtual void prepare(const WmfPaintParameters&) = 0;
     virtual ZxWmfPainter* createPainter(ZxGsNode*) = 0;
     virtual void destroyPainter(ZxWmfPainter*) = 0;

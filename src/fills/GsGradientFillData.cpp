@@ -48,24 +48,26 @@ AreaMeshes GsGradientFillData::build(VYR::Devices::AVirtualDevice* device, doubl
     return buildAreaMeshes(device, boundary, vertices, triangles, referencePoint());
 }
 
-bool GsGradientFillData::isFineEnough(double wantedDeviation) {
+bool GsGradientFillData::isMadeFor(double wantedDeviation) {
     const std::lock_guard lock(m_mutex);
-    return !m_hasCurves || wantedDeviation >= deviation;
+    const bool isWanted = m_isBuilt || m_gradient; // a gradient needs the whole in any case
+    return !m_hasCurves || (isWanted && wantedDeviation >= deviation);
 }
 
-void GsGradientFillData::refine(double wantedDeviation) {
+void GsGradientFillData::makeFor(double wantedDeviation) {
     const std::lock_guard lock(m_mutex);
-    deviation = wantedDeviation;
+    const double least = wantedDeviation / kReserve;
+    deviation = wantedDeviation >= deviation ? std::max(deviation, least) : least;
     m_isBuilt = false;
 }
 
 AreaMeshes GsGradientFillData::closeUp(const VYR::Objects::SBox3& part, double wantedDeviation,
                                        VYR::Devices::AVirtualDevice* device) {
-    const Mesh whole = buildFillMesh(device);
     AreaMeshes meshes = build(device, wantedDeviation, &part);
-    for (const Mesh& mesh : {meshes.area, meshes.outline})
-        if (mesh && whole)
-            mesh->ModelBox(whole->ModelBox()); // over which a gradient runs
+    // A gradient runs over the whole area.
+    const Mesh whole = m_gradient && meshes.area ? buildFillMesh(device) : nullptr;
+    if (whole)
+        meshes.area->ModelBox(whole->ModelBox());
     return meshes;
 }
 

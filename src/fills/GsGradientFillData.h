@@ -30,10 +30,11 @@ public:
     /// None for an area of one colour.
     const std::optional<GsGradient>& gradient() const noexcept { return m_gradient; }
 
-    /// Whether it ends that near to its curves.
-    bool isFineEnough(double wantedDeviation);
-    /// Its meshes are made anew.
-    void refine(double wantedDeviation);
+    static constexpr double kReserve = 4; ///< coming a little nearer still needs nothing new
+    /// Whether the meshes end that near to their curves and are there, or will be.
+    bool isMadeFor(double wantedDeviation);
+    /// They are made anew when they are asked for next.
+    void makeFor(double wantedDeviation);
     /// What they would have in a part of the plane alone.
     AreaMeshes closeUp(const VYR::Objects::SBox3& part, double wantedDeviation, VYR::Devices::AVirtualDevice* device);
     /// Null when the boundary encloses nothing.

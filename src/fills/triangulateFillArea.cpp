@@ -18,7 +18,9 @@ void addFillTriangle(void* data, double x0, double y0, double x1, double y1, dou
         return;
     auto& out = *static_cast<TesselateCallbackData*>(data);
     const auto first = int32_t(out.vertices.size());
-    out.vertices.insert(out.vertices.end(), {{x0, y0, 0}, {x1, y1, 0}, {x2, y2, 0}});
+    out.vertices.emplace_back(x0, y0, 0);
+    out.vertices.emplace_back(x1, y1, 0);
+    out.vertices.emplace_back(x2, y2, 0);
     const bool clockwise = (x2 - x0) * (y1 - y0) - (y2 - y0) * (x1 - x0) > 0;
     out.triangles.insert(out.triangles.end(), {3, first, first + (clockwise ? 1 : 2), first + (clockwise ? 2 : 1)});
 }
@@ -43,6 +45,9 @@ bool triangulateFillArea(const FillBoundary& boundary, std::vector<ZxGePoint3d>&
         }
         at += count;
     }
+    // About two triangles end at each segment.
+    vertices.reserve(vertices.size() + fill.size() * 6);
+    triangles.reserve(triangles.size() + fill.size() * 8);
     TesselateCallbackData data{vertices, triangles};
     return triangulateSegments(fill, cutOuts, cutOutLoops, addFillTriangle, &data) != 0;
 }

@@ -15,7 +15,9 @@
 #include "render/fragments/AFragment.h"
 #include "render/fragments/ScriptInterpreter.h"
 #include "render/lines/LineBuffer.h"
+#include "render/meshes/SimpleMesh.h"
 #include "render/scene/ARenderNode.h"
+#include "render/scene/GeometryNode.h"
 #include "render/scene/IWorld.h"
 #include "render/scene/SpatialCells.h"
 #include "render/scene/TraversalState.h"
@@ -167,13 +169,39 @@ AutoPtr<ShadowMapShadower> makeShadower(const UString* fragmentName, GsShadowKin
     return new ShadowMapShadower(fragment.Get());
 }
 
-/// Calls the function with the box of each node that passes the test and has none of the flags.
-void forEachBox(IWorld* world, uint32_t withoutFlags, const ASpatialCell::Test& test,
+struct Range {
+    double least, most;
+};
+/// How far in front of a plane the box lies.
+Range rangeOf(const double4& plane, const SBox3& box) {
+    const double3 middle = (box.mMin + box.mMax) * 0.5, half = box.mMax - middle;
+    const double at = Dot(plane, double4(middle, 1));
+    const double away = std::abs(plane.x) * half.x + std::abs(plane.y) * half.y + std::abs(plane.z) * half.z;
+    return {at - away, at + away};
+}
+
+/// Calls the function with the box of each node that passes the test and has none of the flags. Things that share a
+/// mesh come one by one where that reaches out of the sides: what is seen of them doesn't depend on with whom they are
+/// drawn. Each side is a plane whose positive half counts.
+void forEachBox(IWorld* world, uint32_t withoutFlags, std::span<const double4> sides, const ASpatialCell::Test& test,
                 const std::function<void(const SBox3&)>& function) {
     const auto visit = [&](ARenderNode& node) {
-        if (!(node.mFlags & withoutFlags))
-            if (const SBox3 box = node.WorldBox(); !box.IsEmpty() && box.IsBounded() && test(box))
-                function(box);
+        const SBox3 box = node.mFlags & withoutFlags ? SBox3() : node.WorldBox();
+        if (box.IsEmpty() || !box.IsBounded() || !test(box))
+            return;
+        auto* drawn = InterfaceOf<GeometryNode>(&node);
+        const auto* mesh = drawn ? InterfaceOf<SimpleMesh>(drawn->RenderGeometry()) : nullptr;
+        if (!mesh || !mesh->HasItems() ||
+            std::ranges::all_of(sides, [&](const double4& side) { return rangeOf(side, box).least >= 0; }))
+            return function(box);
+        Matrix4<double> place;
+        drawn->WorldMatrix(place);
+        for (const SimpleMesh::Item& item : mesh->Items()) {
+            SBox3 own(item.box);
+            own.TransformAndRebox(place);
+            if (mesh->Shows(item) && test(own))
+                function(own);
+        }
     };
     const auto nodes = world ? world->GetIterator(AllNodes) : nullptr;
     while (ARenderNode* node = nodes ? nodes->Next() : nullptr)
@@ -183,7 +211,7 @@ void forEachBox(IWorld* world, uint32_t withoutFlags, const ASpatialCell::Test& 
             visit(*node);
 }
 
-/// Adds the corners of what lies of the box within all the sides. Each side is a plane whose positive half counts.
+/// Adds the corners of what lies of the box within all the sides.
 void addCorners(std::vector<double3>& corners, const SBox3& box, std::span<const double4> sides) {
     std::vector<double3> face, cut;
     for (int axis = 0; axis < 3; ++axis)
@@ -275,16 +303,10 @@ std::vector<double3> computeSeenCorners(IWorld& world, const ARenderCamera& came
     const auto addsToBox = [&](const SBox3& own) {
         SBox3 both = box;
         both.IncludeBox(own);
-        if (both == box)
-            return false;
-        const double3 middle = (own.mMin + own.mMax) * 0.5, half = own.mMax - middle;
-        return std::ranges::all_of(sides, [&](const double4& side) {
-            return Dot(side, double4(middle, 1)) + std::abs(side.x) * half.x + std::abs(side.y) * half.y +
-                       std::abs(side.z) * half.z >=
-                   0;
-        });
+        return !(both == box) &&
+               std::ranges::all_of(sides, [&](const double4& side) { return rangeOf(side, own).most >= 0; });
     };
-    forEachBox(&world, withoutFlags, addsToBox, [&](const SBox3& own) {
+    forEachBox(&world, withoutFlags, sides, addsToBox, [&](const SBox3& own) {
         if (Length(own.mMax - own.mMin) / 2 * scale >= kSmallest * Dot(w, double4((own.mMin + own.mMax) * 0.5, 1)))
             box.IncludeBox(own);
     });
@@ -477,7 +499,7 @@ bool computeLightViewProjection(ARenderCamera& camera, const BasicLightPropertie
             return box.mMin.x <= held.mMax.x && box.mMax.x >= held.mMin.x && box.mMin.y <= held.mMax.y &&
                    box.mMax.y >= held.mMin.y;
         };
-        forEachBox(scene.world, NoShadowCast | NonSpatial, isHeld, [&](const SBox3& box) {
+        forEachBox(scene.world, NoShadowCast | NonSpatial, sides, isHeld, [&](const SBox3& box) {
             corners.clear();
             addCorners(corners, box, sides);
             for (const double3& corner : corners)

@@ -7,7 +7,10 @@
 void GsWmfPainterBuilderImp::prepare(const WmfPaintParameters& parameters) {
     m_parameters = parameters;
     m_output.reset();
-    auto* view = dynamic_cast<GsViewState*>(parameters.view);
+    const GsHandle host(parameters.view);
+    if (parameters.view && !parameters.view->isValid())
+        parameters.view->update(); // nothing, or not all of it, is there yet
+    auto* view = host.isGone() ? nullptr : dynamic_cast<GsViewState*>(parameters.view);
     if (!view || !view->drawView())
         return;
     m_output.emplace(WmfOutput{m_parameters,

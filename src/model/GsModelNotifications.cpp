@@ -257,6 +257,8 @@ void GsModel::noteMove(ZxDbObjectId block, ZxDbObjectId entity, ZxDbObjectId anc
 }
 
 void GsModel::notifyViewsOfChange(GsNode& parent, GsNode& node, GsChangeRecord::Detail change, const GsBounds* bounds) {
+    if (!parent.belongsOnlyTo(this))
+        redrawInOtherModels(parent); // the host tells only one: a ghost shows the block as well
     const bool parentIsRoot = isRoot(parent);
     GsPtr<GsChangeRecord> record;
     for (const auto& entry : m_views) {

@@ -24,7 +24,7 @@ public:
     /// Device rectangle that the next frame must present; grown by the models' notifications.
     virtual ZxGsDCRect& updateRect() noexcept = 0;
     /// A node of one of the view's models has been regenerated or must be: the next walk shows it.
-    virtual void noteRegenerated(const GsNode& node, const GsModel& model) = 0;
+    virtual void noteRegenerated(const GsNode& node, GsModel& model) = 0;
     /// The tops of the scene under which the view shows a node on its own.
     virtual std::vector<GsViewModelEntry*> topsOf(const GsNode& node, uint32_t renderType) const = 0;
     virtual void flushChangePackets(bool drain) = 0;

@@ -62,8 +62,6 @@ void GsHatchRenderNode::make(Form form, VYR::Devices::AVirtualDevice* device) {
     items.areMade = true;
 }
 
-constexpr double kReserve = 4; ///< coming a little nearer still needs nothing new
-
 /// What the picture shows of a plane, within a part of it.
 static SBox3 shownOf(const SBox3& part, const Matrix4<double>& toClip) {
     struct Corner {
@@ -111,9 +109,9 @@ const GsHatchRenderNode::Items& GsHatchRenderNode::closeUpOf(const SBox3& shown,
     }
     if (m_closeUps.size() == kMost)
         m_closeUps.pop_back();
-    const AreaMeshes meshes = static_cast<GsGradientFillData&>(*m_fill).closeUp(part, deviation / kReserve, device);
-    m_closeUps.insert(m_closeUps.begin(),
-                      {part, deviation / kReserve, {true, itemOf(meshes.area), itemOf(meshes.outline)}});
+    const double made = deviation / GsGradientFillData::kReserve;
+    const AreaMeshes meshes = static_cast<GsGradientFillData&>(*m_fill).closeUp(part, made, device);
+    m_closeUps.insert(m_closeUps.begin(), {part, made, {true, itemOf(meshes.area), itemOf(meshes.outline)}});
     return m_closeUps.front().items;
 }
 
@@ -127,7 +125,7 @@ const GsHatchRenderNode::Items& GsHatchRenderNode::itemsFor(ADrawContext& contex
         const double3 size = bounds.mMax - bounds.mMin;
         const double pixels = box.IsBounded() ? std::min(ViewFrustum::OfPicture(context, box).PixelSize(box), most) : 0;
         const double deviation = pixels > 0 ? fine * std::max(size.x, size.y) / pixels : 0;
-        if (pixels > 0 && !area->isFineEnough(deviation)) {
+        if (pixels > 0 && !area->isMadeFor(deviation)) {
             Matrix4<double> place;
             if (!WorldMatrixWithoutOrigin(place))
                 place = Matrix4<double>();
@@ -140,8 +138,8 @@ const GsHatchRenderNode::Items& GsHatchRenderNode::itemsFor(ADrawContext& contex
             const double3 margin = (shown.mMax - shown.mMin) * 0.5;
             const SBox3 part(shown.mMin - margin, shown.mMax + margin);
             if (holds(part, bounds))
-                area->refine(deviation / kReserve);
-            else if (!shown.IsEmpty())
+                area->makeFor(deviation);
+            else
                 return closeUpOf(shown, part, deviation, context.VirtualDevice());
         }
         if (whole.first && whole.first->RenderGeometry() != area->buildFillMesh(context.VirtualDevice()).Get())

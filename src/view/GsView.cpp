@@ -574,10 +574,12 @@ void GsView::addPendingChange(GsChangeRecord* change) {
     changes.insert(place, GsPtr<GsChangeRecord>(change));
 }
 
-void GsView::noteRegenerated(const GsNode& node, const GsModel& model) {
+void GsView::noteRegenerated(const GsNode& node, GsModel& model) {
     const uint32_t type = model.renderType();
     if (type >= GsViewInvalidation::kRenderTypes)
         return;
+    if (type == ZxGsModel::kSprite)
+        m_spriteModels.insert(&model);
     m_regenerated.any = true;
     m_regenerated.progress = true;
     // A change of the node itself stays pending until its results are there; all others need the whole walk.

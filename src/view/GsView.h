@@ -79,7 +79,7 @@ public:
     // Attachment, by the device.
     void setDevice(GsDevice* device);
     /// A node of one of the view's models has been regenerated or must be: the next walk shows it.
-    void noteRegenerated(const GsNode& node, const GsModel& model) override;
+    void noteRegenerated(const GsNode& node, GsModel& model) override;
     void jobFinished(bool repaint) override;
     bool hasRegenerated() const noexcept { return m_regenerated.any; }
     /// Whether regenerations have ended since the last question that an update must still wait for.

@@ -461,6 +461,32 @@ TEST_P(MergedLines, lieInThePlaneOfTheWallAroundThem) {
     }
 }
 
+TEST_P(MergedLines, alongTheFootOfAWallLookAsEachAlone) {
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    // A floor lies before one of the walls.
+    add({}, trueColor(kGreen), script::fill(kFillAlways), DrawingFixture::rectangle(0, 0, 100, 30));
+    for (const double y : {30, 80})
+        add({}, trueColor(kRed), script::fill(kFillAlways),
+            script::polygon({{0, y, 0}, {100, y, 0}, {100, y, 30}, {0, y, 30}}));
+    add({}, script::line({0, -5, 0}, {5, -5, 0}))->setLineWeight(100); // nothing wide is merged with areas
+    for (const double y : {30, 80})
+        for (const double x : {5, 30, 55, 80}) {
+            lines.push_back(add({}, script::line({x, y, 0}, {x + 15, y, 0})));
+            lines.back()->setLineWeight(x > 50 ? 100 : 0);
+        }
+    view->setView({30, -250, 200}, {50, 50, 0}, {0, 0, 1}, 110, 110, ZxGsView::kParallel);
+    draw();
+    ASSERT_TRUE(isMerged(7));
+    const std::vector<uint32_t> merged = frame();
+    const auto whites = std::ranges::count_if(merged, [](uint32_t word) { return (word & 0xFFFFFF) == kWhite; });
+    for (Entity* line : lines)
+        change(line, [](Entity& entity) { entity.world.push_back(script::marker(3)); });
+    draw();
+    ASSERT_FALSE(isMerged(7));
+    EXPECT_EQ(frame(), merged);
+    EXPECT_GT(whites, 200);
+}
+
 TEST_P(MergedLines, andAreasOfOneSlopeCoverEachOther) {
     constexpr uint32_t colors[] = {kRed, kGreen, kBlue};
     const auto slab = [](double x, double rise) {

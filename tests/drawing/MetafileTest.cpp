@@ -124,6 +124,30 @@ void MetafileTest::drawEverything() {
     });
 }
 
+TEST_P(MetafileTest, holdsWhatChangedSinceTheLastUpdate) {
+    add({}, script::line({10, 50, 0}, {90, 50, 0}));
+    const auto painted = [&] {
+        windows::RecordingDeviceContext paper;
+        paint(page(kSize, kSize), &paper);
+        return paper.calls.size();
+    };
+    EXPECT_EQ(painted(), 1u) << "before the first update";
+    // Another model draws the same entities anew.
+    ZxGsModel* other = kernel->createModel(ZxGsModel::kMain, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
+    ZxGsView* second = kernel->createView();
+    second->setViewport({0, 0, kSize - 1, kSize - 1});
+    device->add(second);
+    ZxDbObject* space = nullptr;
+    ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
+    second->add(space, other);
+    space->close();
+    draw();
+    EXPECT_EQ(painted(), 1u) << "beside another model";
+    device->erase(second);
+    kernel->deleteView(second);
+    kernel->deleteModel(other);
+}
+
 TEST_P(MetafileTest, showsWhatTheWindowShows) {
     drawEverything();
     draw();

@@ -233,6 +233,48 @@ TEST_P(Shadows, AreTheSameFarAwayAndBesideStrayThings) {
     }
 }
 
+TEST_P(Shadows, AreThereWhenTheEyeIsWithinTheScene) {
+    light<ZxGiDistantLightTraits>(kDistantLight, [](auto& light) {
+        light.setLightDirection({0.7, 0.4, -1});
+        light.setShadowParameters(shadows());
+    });
+    add({}, trueColor(0x6060C0), box({13, 13, 0}, {15, 15, 1}));
+    view->setView({15, 15, 10}, {15, 15, 0}, {0, 1, 0}, 8, 8, ZxGsView::kPerspective);
+    // From far below what is seen to beside it, there up to below the eye or above it.
+    const auto frameWith = [&](double top) {
+        Entity* slope =
+            add({}, trueColor(0x60C060), ::script::polygon({{-900, -900, -50}, {1000, -900, -50}, {1000, 1000, top}}));
+        draw();
+        db.erase(slope->objectId());
+        return frame();
+    };
+    const std::vector<uint32_t> outside = frameWith(9), within = frameWith(11);
+    keep("outside", outside);
+    keep("within", within);
+    EXPECT_LT(different(outside, within, 60), 20);
+}
+
+TEST_P(Shadows, AreAsSharpAmongThingsDrawnTogether) {
+    light<ZxGiDistantLightTraits>(kDistantLight, [](auto& light) {
+        light.setLightDirection({0.7, 0.4, -1});
+        light.setShadowParameters(shadows());
+    });
+    view->setView({15, 15, 60}, {15, 15, 0}, {0, 1, 0}, 25, 25, ZxGsView::kPerspective);
+    const auto cube = [](const ZxGePoint3d& corner) {
+        return [=](auto&, auto& geometry) { geometry.box(corner, {2, 0, 0}, {0, 2, 0}, {0, 0, 2}); };
+    };
+    add({}, trueColor(0x6060C0), cube({13, 13, 0}));
+    Entity* far = add({}, trueColor(0x6060C0), cube({900, 900, -300}));
+    draw();
+    const std::vector<uint32_t> together = frame();
+    keep("together", together);
+    far->world.push_back(::script::marker(3)); // now it is drawn by itself
+    far->changed();
+    draw();
+    keep("apart", frame());
+    EXPECT_EQ(different(together, frame(), 8), 0);
+}
+
 TEST_P(Shadows, AreAsSharpAsEverOnceTheViewRests) {
     light<ZxGiDistantLightTraits>(kDistantLight, [](auto& light) {
         light.setLightDirection({0.7, 0.4, -1});

@@ -905,6 +905,36 @@ TEST_P(Shapes, theInnerSidesOfBodiesDontShineThroughAtTheirEdges) {
     EXPECT_GT(green, 40 * 500);
 }
 
+TEST_P(Shapes, ofWallsThatCrossTheLaterOneShows) {
+    const ZxGeVector3d along(0.955, 0.296, 0), across(-0.296, 0.955, 0), up(0, 0, 5);
+    const auto wall = [&](const ZxGePoint3d& middle, const ZxGeVector3d& length, const ZxGeVector3d& width) {
+        return
+            [=](Traits&, Geometry& geometry) { geometry.box(middle - length * 0.5 - width * 0.5, length, width, up); };
+    };
+    std::vector<ZxGePoint3d> tops;
+    for (double x = 10; x < 100; x += 20)
+        for (double y = 10; y < 100; y += 20) {
+            add({}, trueColor(kBlue), wall({x, y, 0}, along * 17, across * 6));
+            add({}, trueColor(kRed), wall({x, y, 0}, across * 17, along * 6));
+            tops.push_back(ZxGePoint3d(x, y, 0) + up);
+        }
+    view->setVisualStyle(ZxGiVisualStyle(ZxGiVisualStyle::kRendered));
+    for (int i = 0; i < 20; ++i) {
+        const ZxGeVector3d way(60 * std::cos(i * 0.37), 60 * std::sin(i * 0.37), 90);
+        view->setView({50 + way.x, 50 + way.y, way.z}, {50, 50, 5}, {0, 0, 1}, 110, 110,
+                      i % 2 ? ZxGsView::kPerspective : ZxGsView::kParallel);
+        draw();
+        int blue = 0;
+        for (const ZxGePoint3d& top : tops)
+            for (const ZxGeVector3d& beside : {along * 0, along, across, along * -1, across * -1}) {
+                const ZxGePoint3d at = view->worldToDeviceMatrix() * (top + beside);
+                if (at.x >= 0 && at.y >= 0 && at.x < kSize && at.y < kSize)
+                    blue += (pixel(int(at.x), int(at.y)) & 255) > 0;
+            }
+        EXPECT_EQ(blue, 0) << "from " << way.x << ' ' << way.y;
+    }
+}
+
 TEST_P(Shapes, roofsLieBeforeTheWallsBelowThem) {
     const auto box = [](double x, double y, double z, double width, double depth, double height) {
         return [=](Traits&, Geometry& geometry) {

@@ -435,6 +435,27 @@ TEST_P(View, modelsOfEveryKindShowChangeAndMove) {
     }
 }
 
+TEST_P(View, previewsFollowTheBlocksInThem) {
+    auto* block = db.addBlock(L"Block");
+    auto made = std::make_unique<Entity>();
+    made->world = {trueColor(kRed), rectangle(0, 0, 10, 10)};
+    Entity* const part = db.addEntity(std::move(made), {}, block->objectId());
+    for (auto type : {ZxGsModel::kSprite, ZxGsModel::kDirect, ZxGsModel::kTopDirect}) {
+        ZxGsModel* previews = kernel->createModel(type, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
+        Entity preview;
+        preview.world = {script::pushTransform(ZxGeMatrix3d::translation({40, 40, 0})), script::draw(block),
+                         script::popTransform()};
+        view->add(&preview, previews);
+        for (const uint32_t color : {kRed, kGreen, kBlue}) {
+            change(part, [&](Entity& entity) { entity.world.front() = trueColor(color); });
+            draw();
+            EXPECT_EQ(pixel(45, 45), color) << type;
+        }
+        view->erase(&preview);
+        kernel->deleteModel(previews);
+    }
+}
+
 TEST_P(View, symbolsBehindTheSceneComeBackWhenTheyNeedNotHide) {
     struct Square : ZxGiSymbol {
         bool draw(ZxGiCommonDraw& draw) override {

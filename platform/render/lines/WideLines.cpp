@@ -76,6 +76,11 @@ AutoPtr<AIndexBuffer> WideLines::FindNeighbours() const {
                             areShort ? static_cast<const void*>(narrow.data()) : found.data(), 0, 3, 2);
 }
 
+AutoPtr<SimpleMesh> CopyOfLines(const SimpleMesh& lines) {
+    const auto* wide = dynamic_cast<const WideLines*>(&lines);
+    return wide ? new WideLines(*wide) : new SimpleMesh(lines);
+}
+
 float WideLines::WidthOf(IRenderGeom* geometry) {
     const auto* lines = InterfaceOf<WideLines>(geometry);
     return lines ? static_cast<float>(lines->Pen().LineWeight()) : 0;

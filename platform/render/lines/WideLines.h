@@ -44,4 +44,7 @@ private:
     AutoPtr<AIndexBuffer> mNeighbours;
 };
 
+/// With the same pen, if they have one.
+AutoPtr<SimpleMesh> CopyOfLines(const SimpleMesh& lines);
+
 } // namespace VYR::Graphics

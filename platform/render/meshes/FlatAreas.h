@@ -4,6 +4,8 @@
 #include "render/geometry/Matrix4.h"
 #include "render/meshes/FlatPlace.h"
 
+#include <algorithm>
+#include <cmath>
 #include <vector>
 
 namespace VYR::Devices {
@@ -19,23 +21,21 @@ public:
     // Calls f(place) for each area that the straight line may touch and in whose plane it lies, also in the world.
     template <class F>
     void Below(const FlatPlace& line, F f) {
-        if (mLate.size() > kMostLate)
-            Build();
         const double3 half = line.way * (line.size / 2);
         SBox3 box;
         box.IncludePoint(line.middle - half);
         box.IncludePoint(line.middle + half);
-        const double3 wider = double3(1, 1, 1) * (kFlat * line.size + line.rounded);
-        box = {box.mMin - wider, box.mMax + wider};
-        const auto test = [&](int number) {
-            const Area& area = mAreas[static_cast<std::size_t>(number)];
-            if (DoMeet(area.box, box) && LiesIn(area.place, line))
+        Any(Wider(box, kFlat * line.size + line.moved), true, [&](const Area& area) {
+            if (LiesIn(area.place, line))
                 f(area.place);
-        };
-        Find(0, 0, mOrder.size(), box, test);
-        for (const int number : mLate)
-            test(number);
+            return false;
+        });
     }
+    // Whether any meets the box; that of things which all lie level asks for those that don't.
+    bool Meet(const SBox3& box, bool isLevel) {
+        return Any(Wider(box, kFlat * Length(box.mMax - box.mMin)), !isLevel, [](const Area&) { return true; });
+    }
+    static bool IsSlope(const double3& normal) { return 1 - std::abs(normal.z) > 1e-9; }
 
 private:
     static constexpr std::size_t kLeaf = 8, kMostLate = 64;
@@ -45,29 +45,48 @@ private:
         SBox3 box; // empty: it is gone
     };
 
-    static bool IsSlope(const FlatPlace& place);
+    // Neighbours stand together.
+    struct Tree {
+        std::vector<int> order;
+        std::vector<SBox3> boxes; // of all in the order, of both halves, of their halves
+    };
+
+    static SBox3 Wider(const SBox3& box, double by) {
+        return {box.mMin - double3(by, by, by), box.mMax + double3(by, by, by)};
+    }
     static bool DoMeet(const SBox3& a, const SBox3& b);
     static bool LiesIn(const FlatPlace& area, const FlatPlace& line);
     void Build();
-    void Build(std::size_t branch, std::size_t first, std::size_t count);
+    void Build(Tree& tree, std::size_t branch, std::size_t first, std::size_t count);
+    // Whether the test answers true for an area that meets the box; it ends the search.
     template <class F>
-    void Find(std::size_t branch, std::size_t first, std::size_t count, const SBox3& box, const F& test) const {
-        if (count == 0 || !DoMeet(mBoxes[branch], box))
-            return;
-        if (count > kLeaf) {
-            Find(2 * branch + 1, first, count / 2, box, test);
-            Find(2 * branch + 2, first + count / 2, count - count / 2, box, test);
-            return;
-        }
-        for (std::size_t i = first; i < first + count; ++i)
-            test(mOrder[i]);
+    bool Any(const SBox3& box, bool andLevel, const F& test) {
+        if (mLate.size() > kMostLate)
+            Build();
+        const auto isFound = [&](int number) {
+            const Area& area = mAreas[static_cast<std::size_t>(number)];
+            return DoMeet(area.box, box) && test(area);
+        };
+        return Any(mSlopes, 0, 0, mSlopes.order.size(), box, isFound) ||
+               (andLevel && Any(mLevel, 0, 0, mLevel.order.size(), box, isFound)) ||
+               std::ranges::any_of(mLate, isFound);
+    }
+    template <class F>
+    static bool Any(const Tree& tree, std::size_t branch, std::size_t first, std::size_t count, const SBox3& box,
+                    const F& isFound) {
+        if (count == 0 || !DoMeet(tree.boxes[branch], box))
+            return false;
+        if (count > kLeaf)
+            return Any(tree, 2 * branch + 1, first, count / 2, box, isFound) ||
+                   Any(tree, 2 * branch + 2, first + count / 2, count - count / 2, box, isFound);
+        return std::any_of(tree.order.begin() + static_cast<std::ptrdiff_t>(first),
+                           tree.order.begin() + static_cast<std::ptrdiff_t>(first + count), isFound);
     }
 
-    std::vector<Area> mAreas;  // by their numbers
-    std::vector<int> mFree;    // numbers that nothing in the order has
-    std::vector<int> mOrder;   // neighbours stand together
-    std::vector<SBox3> mBoxes; // of all in the order, of both halves, of their halves
-    std::vector<int> mLate;    // added since
+    std::vector<Area> mAreas; // by their numbers
+    std::vector<int> mFree;   // numbers that no tree has
+    Tree mSlopes, mLevel;
+    std::vector<int> mLate; // added since
     int mSlopeCount = 0;
 };
 

@@ -27,8 +27,12 @@ FlatPlace FlatPlace::In(const Matrix4<double>& space) const {
     const double3 across = space.TransformVector(Cross(along, normal)), other = space.TransformVector(along);
     const double3 ahead = space.TransformVector(way);
     const double scale = way == double3() ? Length(other) : Length(ahead);
-    return {Normalize(Cross(across, other)), space.TransformPoint(middle), scale * size, scale * rounded,
-            Normalize(ahead)};
+    return {Normalize(Cross(across, other)),
+            space.TransformPoint(middle),
+            scale * size,
+            scale * rounded,
+            Normalize(ahead),
+            scale * moved};
 }
 
 std::optional<FlatPlace> FlatPlace::Of(const SBox3& box, std::uint32_t count,
@@ -44,8 +48,10 @@ std::optional<FlatPlace> FlatPlace::Of(const SBox3& box, std::uint32_t count,
         for (int axis = 0; axis < 3; ++axis)
             farthest[axis] = std::max(std::abs(box.mMin[axis]), std::abs(box.mMax[axis]));
         place.rounded = Rounded(normal, farthest);
-        if (count == 2)
+        if (count == 2) {
             place.way = Normalize(pointAt(1) - pointAt(0));
+            place.moved = Rounded({1, 1, 1}, farthest);
+        }
         return place;
     };
     const auto isStraight = [&](int axis) { return std::min(size[(axis + 1) % 3], size[(axis + 2) % 3]) <= flat; };
@@ -77,6 +83,23 @@ std::optional<FlatPlace> FlatPlace::Of(const SBox3& box, std::uint32_t count,
         if (std::abs(Dot(normal, pointAt(i) - first)) > 4 * flat)
             return std::nullopt;
     return found(normal, Dot(normal, first));
+}
+
+std::optional<FlatPlace> FlatPlace::OfThing(const SBox3& box, std::uint32_t count,
+                                            const std::function<double3(std::uint32_t)>& pointAt) {
+    if (count < 3)
+        return Of(box, count, pointAt);
+    const double3 from = pointAt(0);
+    double3 to = from;
+    for (std::uint32_t i = 1; i < count; ++i)
+        if (const double3 point = pointAt(i); Length(point - from) > Length(to - from))
+            to = point;
+    const double3 way = Normalize(to - from);
+    const double flat = 4 * kFlat * Length(to - from) + Rounded({1, 1, 1}, from) + Rounded({1, 1, 1}, to);
+    for (std::uint32_t i = 1; i < count; ++i)
+        if (Length(Cross(way, pointAt(i) - from)) > flat)
+            return Of(box, count, pointAt);
+    return Of(box, 2, [&](std::uint32_t i) { return i == 0 ? from : to; });
 }
 
 } // namespace VYR::Devices

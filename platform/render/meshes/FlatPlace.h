@@ -15,11 +15,15 @@ struct FlatPlace {
     double size = 0;        // of what lies there
     double rounded = 0;     // how far single precision moves its points out of the plane
     double3 way;            // of a single straight line, which lies in other planes as well
+    double moved = 0;       // how far single precision moves the ends of that line
 
     // A point or a straight line lies in many planes; that of the plan is the one that counts until FlatAreas know
     // more.
     static std::optional<FlatPlace> Of(const SBox3& box, std::uint32_t count,
                                        const std::function<double3(std::uint32_t)>& pointAt);
+    // The same of a single thing, whose points may make one straight line.
+    static std::optional<FlatPlace> OfThing(const SBox3& box, std::uint32_t count,
+                                            const std::function<double3(std::uint32_t)>& pointAt);
     // The same in the space that the matrix leads to.
     FlatPlace In(const Matrix4<double>& space) const;
     // The point is in single precision.

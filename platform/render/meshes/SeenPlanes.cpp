@@ -34,9 +34,13 @@ SeenPlanes::SeenPlanes(const ADrawContext& context)
     if (across > 0)
         mLift = kBeforeBodies * depth / across;
     mSame = IsParallel(context) && depth > 0 ? kSame / depth : kSame;
+    mBack = Back(mLift);
+}
+
+Matrix4<double> SeenPlanes::Back(double lift) const {
     Matrix4<double> lifted = mToClip;
-    lifted.m[3][2] -= mLift;
-    mBack = lifted.Inverse();
+    lifted.m[3][2] -= lift;
+    return lifted.Inverse();
 }
 
 bool SeenPlanes::IsFor(const ADrawContext& context) const {
@@ -53,22 +57,45 @@ void SeenPlanes::AddAreas(const std::shared_ptr<FlatAreas>& areas) {
         mAreas.push_back(areas);
 }
 
+bool SeenPlanes::HaveAreas(const SimpleMesh& mesh, const Matrix4<double>& world) const {
+    const FlatPlace* place = mesh.Plane();
+    SBox3 box(mesh.ModelBox());
+    box.TransformAndRebox(world);
+    const bool isLevel = place && !FlatAreas::IsSlope(place->In(world).normal);
+    return std::ranges::any_of(mAreas, [&](const auto& areas) { return areas->Meet(box, isLevel); });
+}
+
+int SeenPlanes::Before(int plane) {
+    const Plane behind = mPlanes[static_cast<std::size_t>(plane)];
+    if (behind.before >= 0)
+        return behind.before;
+    const int number = static_cast<int>(mPlanes.size());
+    mPlanes.push_back(Seen(behind.normal, behind.distance, Back(2 * mLift)));
+    mPlanes.back().behind = plane;
+    return mPlanes[static_cast<std::size_t>(plane)].before = number;
+}
+
 int SeenPlanes::FindBelow(const FlatPlace& line) {
-    int found = kNone;
+    int found = -1;
+    bool areSeveral = false;
+    const auto steepness = [&](int plane) { return std::abs(Depth(plane).x) + std::abs(Depth(plane).y); };
     for (const auto& areas : mAreas)
         areas->Below(line, [&](const FlatPlace& area) {
             const int plane = Find(area.normal, area.middle, area.size, area.rounded);
-            if (HasDepth(plane))
-                found = found == kNone || found == plane ? plane : kSeveral;
+            if (plane == found || !HasDepth(plane))
+                return;
+            areSeveral = found >= 0;
+            if (!areSeveral || steepness(plane) < steepness(found))
+                found = plane;
         });
-    return found;
+    return areSeveral ? Before(found) : found;
 }
 
 int SeenPlanes::Find(const FlatPlace& place, const Matrix4<double>& world) {
     if (!(place.way == double3())) {
-        const int plane = mAreas.empty() ? kNone : FindBelow(place.In(world));
-        if (plane != kNone || place.normal == double3())
-            return plane < 0 ? -1 : plane;
+        const int plane = mAreas.empty() ? -1 : FindBelow(place.In(world));
+        if (plane >= 0 || place.normal == double3())
+            return plane;
     }
     if (!mTurned.IsFor(place.normal, world))
         mTurned = Turned(place.normal, world);
@@ -128,7 +155,7 @@ int SeenPlanes::Find(const double3& normal, const double3& place, double size, d
     const double distance = Dot(known->normal, place);
     const int number = static_cast<int>(mPlanes.size());
     known->planes.emplace(distance, number);
-    mPlanes.push_back(Seen(known->normal, distance));
+    mPlanes.push_back(Seen(known->normal, distance, mBack));
     return number;
 }
 
@@ -145,13 +172,15 @@ double SeenPlanes::DepthAt(int plane, double x, double y) const {
     return depth.z + depth.x * right + depth.y * down;
 }
 
-SeenPlanes::Plane SeenPlanes::Seen(const double3& normal, double distance) const {
-    Plane found{{}, false};
+SeenPlanes::Plane SeenPlanes::Seen(const double3& normal, double distance, const Matrix4<double>& back) const {
+    Plane found;
+    found.normal = normal;
+    found.distance = distance;
     const double plane[4] = {normal.x, normal.y, normal.z, -distance};
     double seen[4] = {};
     for (int row = 0; row < 4; ++row)
         for (int column = 0; column < 4; ++column)
-            seen[row] += mBack.m[row][column] * plane[column];
+            seen[row] += back.m[row][column] * plane[column];
     const double width = double(mView.maxX) - mView.minX, height = double(mView.maxY) - mView.minY;
     double right = -2 * seen[0] / seen[2] / width, down = 2 * seen[1] / seen[2] / height;
     // Deeper within a pixel than the whole view: seen from its edge.

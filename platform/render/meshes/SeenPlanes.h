@@ -24,10 +24,13 @@ public:
     // The number of the plane in which all of the mesh lies, as the matrix places it; -1: in none.
     int Find(const SimpleMesh& mesh, const Matrix4<double>& world);
     // That of something flat. A straight line lies in the plane of the area on which it lies, whichever is drawn first;
-    // on those of several planes it comes before all, and has none.
+    // on those of several planes it lies before the one that is seen best.
     int Find(const FlatPlace& place, const Matrix4<double>& world);
     // Of a world that is about to be drawn.
     void AddAreas(const std::shared_ptr<FlatAreas>& areas);
+    bool HaveAreas() const { return !mAreas.empty(); }
+    // Whether straight lines of a mesh may lie on areas, in planes of their own.
+    bool HaveAreas(const SimpleMesh& mesh, const Matrix4<double>& world) const;
     // All is drawn anew.
     void ForgetAreas() { mAreas.clear(); }
     // That of a normal of length 1 and a place; what lies there has that size, and its points that precision.
@@ -38,6 +41,11 @@ public:
     const float4& Depth(int plane) const { return mPlanes[static_cast<std::size_t>(plane)].depth; }
     // That of a place of the view, from -1 to 1 each way.
     double DepthAt(int plane, double x, double y) const;
+    // That before which it lies, or itself.
+    int Behind(int plane) const {
+        const int behind = mPlanes[static_cast<std::size_t>(plane)].behind;
+        return behind < 0 ? plane : behind;
+    }
     // False: it is seen from its edge and has no depth.
     bool HasDepth(int plane) const { return mPlanes[static_cast<std::size_t>(plane)].hasDepth; }
     // How much nearer something comes in clip space that is drawn as far before its own place as flat things are.
@@ -45,8 +53,11 @@ public:
 
 private:
     struct Plane {
+        double3 normal;
+        double distance;
         float4 depth;
-        bool hasDepth;
+        bool hasDepth = false;
+        int behind = -1, before = -1; // the numbers of others
     };
     // Planes with one normal, by their distance from the origin.
     struct Direction {
@@ -64,8 +75,10 @@ private:
         double3 own, rows[3], normal;
         double scale = 0;
     };
-    Plane Seen(const double3& normal, double distance) const;
-    static constexpr int kNone = -1, kSeveral = -2;
+    // Back from clip space, where things lie that much before their place.
+    Matrix4<double> Back(double lift) const;
+    Plane Seen(const double3& normal, double distance, const Matrix4<double>& back) const;
+    int Before(int plane);
     // Of the areas on which a straight line lies.
     int FindBelow(const FlatPlace& line);
 

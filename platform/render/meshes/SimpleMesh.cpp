@@ -6,6 +6,7 @@
 #include "render/geometry/XPlaneSet.h"
 #include "render/lines/WideLines.h"
 #include "render/meshes/ItemSides.h"
+#include "render/meshes/LinesOnAreas.h"
 #include "render/meshes/MeshEdges.h"
 #include "render/meshes/MeshReader.h"
 #include "render/meshes/SeenPlanes.h"
@@ -781,6 +782,11 @@ const std::vector<SimpleMesh::Item>& SimpleMesh::NoItems() {
 
 bool SimpleMesh::CollectEdges(ADrawContext& context, SelectionContext& selection, Graphics::TraversalState& state,
                               ARegion* region, const ADevMatrix* world, IIntersectionList& hits) {
+    if (selection.Planes) {
+        const Matrix4<double> place = world ? Matrix4<double>(*world) : context.ExactWorldMatrix();
+        if (SimpleMesh& placed = LinesOnAreas(*this, *selection.Planes, place); &placed != this)
+            return placed.CollectEdges(context, selection, state, region, world, hits);
+    }
     const bool byItems = PicksItems(kLineList);
     MeshReader mesh(mVertices, mIndices, !byItems);
     if (!region || !mesh || PrimitiveType() < kLineList)

@@ -4,7 +4,7 @@
 
 #include "render/device/ADrawContext.h"
 #include "render/device/ASimpleTexture.h"
-#include "render/device/AreaLayers.h"
+#include "render/device/BodySteps.h"
 #include "render/device/DeviceStates.h"
 #include "render/meshes/SimpleMesh.h"
 #include "render/opengl/GLLineThreads.h"
@@ -223,7 +223,7 @@ private:
     std::vector<float4> mPartPlanes;
     std::unordered_map<std::uint64_t, std::unique_ptr<Program>> mPrograms;
     std::unique_ptr<State> mState;
-    AreaLayers mBodyLayers;
+    BodySteps mBodySteps;
     std::vector<std::unique_ptr<SeenPlanes>> mPlanes; // the last one used first
     bool mFarSidesFirst = false;
     int mLastOnce = -1; // -1: the stencil buffer holds nothing known

@@ -25,7 +25,6 @@ constexpr float kBiasStep = 1.0f / 65536;
 // Of a pixel's slope. Edges are drawn up to half a pixel beside their place, and the faces on which they lie give way
 // by so much. Of bodies whose faces coincide the later one comes before the others.
 constexpr float kEdgeOffset = 0.55f, kBodyStep = 1.0f / 64;
-constexpr int kMostBodySteps = 6;
 constexpr std::uint32_t kMostUnseen = 64; // indices
 constexpr double kPixelsToWait = 64;      // for each index: fewer are coloured at once
 
@@ -753,10 +752,8 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
 
     float offset = 0;
     if (isBody && !context.IsCoat())
-        offset = (context.IsEdged() ? kEdgeOffset + kMostBodySteps * kBodyStep : 0) -
-                 kBodyStep * static_cast<float>(mesh.ModelBox()
-                                                    ? std::min(mBodyLayers.Add(mesh.ModelBox(), toClip), kMostBodySteps)
-                                                    : 0);
+        offset = (context.IsEdged() ? kEdgeOffset + BodySteps::kMost * kBodyStep : 0) -
+                 kBodyStep * static_cast<float>(mesh.ModelBox() ? mBodySteps.Find(mesh, world) : 0);
     const bool hidesInside = faces && plane < 0 && hidesOthers && mColour && mColour->mFace < 0 &&
                              mesh.ClosedSkin() != SimpleMesh::Skin::Open && !planeCount &&
                              !device->CurrentBlend().Enable &&

@@ -234,7 +234,7 @@ void GLDevice::Clear(std::uint32_t flags, const float4& colour, float depth, int
     if (!Enter())
         return;
     if (flags & kClearDepth) {
-        mBodyLayers.Clear();
+        mBodySteps.Clear();
         for (const auto& planes : mPlanes)
             planes->ForgetAreas();
     }

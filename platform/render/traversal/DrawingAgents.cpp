@@ -15,6 +15,7 @@
 #include "render/lines/StyleGraph.h"
 #include "render/lines/StyleOfNodes.h"
 #include "render/lines/WideLines.h"
+#include "render/meshes/LinesOnAreas.h"
 #include "render/meshes/MeshMaker.h"
 #include "render/meshes/SeenPlanes.h"
 #include "render/meshes/SimpleMesh.h"
@@ -377,14 +378,19 @@ public:
     bool BeginPass(ADrawContext& context, IWorld*, bool) override {
         mView = ViewFrustum(context);
         mList = dynamic_cast<TraversalStateList*>(mInput->AsCountedObject());
+        mAreThereAreas = false;
         return false;
     }
     void EnterCell(ADrawContext& context, ASpatialCell& cell) override {
-        if (GLDevice* device = context.VirtualDevice() ? context.VirtualDevice()->GL() : nullptr)
-            if (const auto areas = cell.Areas())
-                device->Planes(context).AddAreas(areas);
+        GLDevice* device = context.VirtualDevice() ? context.VirtualDevice()->GL() : nullptr;
+        if (const auto areas = device ? cell.Areas() : nullptr) {
+            device->Planes(context).AddAreas(areas);
+            mAreThereAreas = true;
+        }
     }
     int ProcessItems(ADrawContext& context, TraversalState& state, void*) override {
+        if (mAreThereAreas)
+            PutLinesOnAreas(context, state);
         if (!mList)
             return Continue;
         auto& items = state.Items();
@@ -446,6 +452,24 @@ private:
         context.ExtraColorAndAlpha(state.ExtraColorAndAlpha());
         return effect->IsTransparent(context, state.Level());
     }
+    static void PutLinesOnAreas(ADrawContext& context, TraversalState& state) {
+        std::optional<ItemDrawer> drawer;
+        for (AutoPtr<IRenderItem>& item : state.Items()) {
+            auto* mesh = item && item->Ordinary() ? dynamic_cast<SimpleMesh*>(item->RenderGeometry()) : nullptr;
+            if (!mesh || mesh->PrimitiveType() != int(kLineList))
+                continue;
+            if (!drawer)
+                drawer.emplace(context).Begin(state);
+            drawer->Place(state, *item);
+            SimpleMesh& placed = Devices::LinesOnAreas(*mesh, context.VirtualDevice()->GL()->Planes(context),
+                                                       context.ExactWorldMatrix());
+            if (&placed == mesh)
+                continue;
+            const AutoPtr<Devices::RenderItem> own = new Devices::RenderItem(*item->Ordinary());
+            own->RenderGeometry(&placed);
+            item = own.Get();
+        }
+    }
     /// Lines that lie in several planes: each plane has its own of them. Those that cover what lies below them are
     /// drawn now as well, for others may lie on these.
     int AddParts(ADrawContext& context, TraversalState& state, const SimpleMesh& mesh, bool transparent) {
@@ -470,8 +494,7 @@ private:
             const int plane = mList->AddToPlane(lies, box, covered, transparent);
             if (!transparent && plane < 0)
                 continue;
-            const auto* wide = dynamic_cast<const WideLines*>(&mesh);
-            const AutoPtr<SimpleMesh> part = wide ? new WideLines(*wide) : new SimpleMesh(mesh);
+            const AutoPtr<SimpleMesh> part = CopyOfLines(mesh);
             part->OnlyPlane(number);
             const AutoPtr<Devices::RenderItem> item = new Devices::RenderItem(*state.Items()[0]->Ordinary());
             item->RenderGeometry(part.Get());
@@ -544,6 +567,7 @@ private:
     AParameter* mInput;
     ViewFrustum mView;
     TraversalStateList* mList = nullptr;
+    bool mAreThereAreas = false;
     struct Edges {
         int Plane;
         SBox3 Box;

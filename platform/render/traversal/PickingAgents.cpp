@@ -271,6 +271,7 @@ void SelectionStage::SortHits(const std::vector<double3>& seen) {
         int Layer;
         double Depth; ///< of all that lies in one plane: that of the nearest
         int Plane;
+        bool IsBelow; ///< false: a line on several planes, before all that lie there
         bool IsBody;
         bool IsBeside;
         double Order;
@@ -285,11 +286,12 @@ void SelectionStage::SortHits(const std::vector<double3>& seen) {
         const ARenderNode* node = hit->HitNode();
         const auto* mesh = dynamic_cast<const SimpleMesh*>(hit->Geometry());
         double3 at = seen[static_cast<std::size_t>(i)];
-        if (hit->Plane() >= 0 && !hit->IsBody() && mSelection->Planes->HasDepth(hit->Plane()))
-            at.z = mSelection->Planes->DepthAt(hit->Plane(), at.x, at.y); // before bodies, as it is seen
-        places.push_back({mLayerOf && node ? mLayerOf(*node) : 0, at.z, hit->Plane(), hit->IsBody(), hit->IsBeside(),
-                          node ? ASpatialCell::Order(*node) : 0, mesh && !mesh->Items().empty() ? hit->Index() : 0, at,
-                          hit});
+        const int plane = hit->Plane() < 0 ? -1 : mSelection->Planes->Behind(hit->Plane());
+        if (plane >= 0 && !hit->IsBody() && mSelection->Planes->HasDepth(plane))
+            at.z = mSelection->Planes->DepthAt(plane, at.x, at.y); // before bodies, as it is seen
+        places.push_back({mLayerOf && node ? mLayerOf(*node) : 0, at.z, plane, plane == hit->Plane(), hit->IsBody(),
+                          hit->IsBeside(), node ? ASpatialCell::Order(*node) : 0,
+                          mesh && !mesh->Items().empty() ? hit->Index() : 0, at, hit});
         const Place& place = places.back();
         if (place.Plane >= 0)
             if (const auto [known, isNew] = depths.emplace(std::pair(place.Layer, place.Plane), at.z); !isNew)
@@ -301,12 +303,14 @@ void SelectionStage::SortHits(const std::vector<double3>& seen) {
     // In one plane what comes later is drawn over what came before, and all of it over bodies. What is clicked comes
     // before its neighbours.
     std::stable_sort(places.begin(), places.end(), [](const Place& a, const Place& b) {
-        return std::tie(b.Layer, a.Depth, a.Plane, a.IsBody, a.IsBeside, b.Order, b.Item) <
-               std::tie(a.Layer, b.Depth, b.Plane, b.IsBody, b.IsBeside, a.Order, a.Item);
+        return std::tie(b.Layer, a.Depth, a.Plane, a.IsBelow, a.IsBody, a.IsBeside, b.Order, b.Item) <
+               std::tie(a.Layer, b.Depth, b.Plane, b.IsBelow, b.IsBody, b.IsBeside, a.Order, a.Item);
     });
-    // Edges lie in the planes of two faces, and come before both, though these reach nearer within the region.
+    // Edges lie in the planes of two faces, and come before both, though these reach nearer within the region. So do
+    // lines where two areas meet.
     const auto liesOn = [&](const Place& place, const Place& face) {
-        if (place.Layer != face.Layer || !face.IsBody || face.Plane < 0 || !mSelection->Planes->HasDepth(face.Plane))
+        if (place.Layer != face.Layer || face.IsBody != place.IsBelow || !face.IsBelow || face.Plane < 0 ||
+            !mSelection->Planes->HasDepth(face.Plane))
             return false;
         const float4& slope = mSelection->Planes->Depth(face.Plane);
         const double right = slope.x * mRegion->WindowWidth() / 2, up = -slope.y * mRegion->WindowHeight() / 2;
@@ -314,7 +318,8 @@ void SelectionStage::SortHits(const std::vector<double3>& seen) {
         return std::abs(way.z - right * way.x - up * way.y) < 1e-7 + 1e-4 * (std::abs(right) + std::abs(up));
     };
     for (std::size_t i = 1; i < places.size(); ++i)
-        for (std::size_t at = i; at > 0 && places[at].Plane < 0 && liesOn(places[at], places[at - 1]); --at)
+        for (std::size_t at = i;
+             at > 0 && (places[at].Plane < 0 || !places[at].IsBelow) && liesOn(places[at], places[at - 1]); --at)
             std::swap(places[at], places[at - 1]);
     mHits->Clear();
     for (const Place& place : places)

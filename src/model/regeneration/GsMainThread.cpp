@@ -49,7 +49,7 @@ void finish(GsRegenPacket& packet, bool finished) {
         return; // its node takes the results at once
     // All models of the drawing share its nodes. When the packet's own model is gone, the others have to ask again.
     if (packet.node() && (finished || !packet.model()))
-        for (const GsModel* model : GsGlobals::get().models)
+        for (GsModel* model : GsGlobals::get().models)
             if (model->database() == packet.database())
                 for (const auto& entry : model->viewEntries())
                     entry->view->noteRegenerated(*packet.node(), *model);

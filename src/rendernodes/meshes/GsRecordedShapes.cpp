@@ -76,8 +76,9 @@ void GsRecordedShapes::findPlanes(const GsBounds& all) {
         const GsBounds bounds = boundsOfPointSet(part.points);
         const double3 own = toVector(points.front()), low = toCorner(bounds.min) - own,
                       high = toCorner(bounds.max) - own;
+        const auto placeOf = m_kind == kLines ? FlatPlace::OfThing : FlatPlace::Of;
         std::optional<FlatPlace> place =
-            FlatPlace::Of({low, high}, uint32_t(points.size()), [&](uint32_t i) { return toVector(points[i]) - own; });
+            placeOf({low, high}, uint32_t(points.size()), [&](uint32_t i) { return toVector(points[i]) - own; });
         if (!place)
             continue;
         place->middle = place->middle + (own - origin);

@@ -1,0 +1,128 @@
+#include "render/device/BodySteps.h"
+
+#include "render/meshes/SimpleMesh.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+
+namespace VYR::Devices {
+
+namespace {
+
+// So many are asked at most, the latest first: where more lie in each other nobody can tell their faces apart.
+constexpr int kMostAsked = 400;
+// Another step costs the device time: up to this one a body that can do with less keeps that of the last one.
+constexpr int kMostKept = 2;
+
+double LengthOf(const double3& low, const double3& high) {
+    return std::max({high.x - low.x, high.y - low.y, high.z - low.z});
+}
+
+} // namespace
+
+BodySteps::BodySteps() { mFirst.fill(-1); }
+
+void BodySteps::Clear() {
+    if (mBodies.empty())
+        return;
+    std::vector<double> lengths;
+    for (std::size_t i = 0; i < mBodies.size(); i += mBodies.size() / 64 + 1)
+        lengths.push_back(LengthOf(mBodies[i].low, mBodies[i].high));
+    const auto most = lengths.begin() + static_cast<std::ptrdiff_t>(lengths.size() * 3 / 4);
+    std::nth_element(lengths.begin(), most, lengths.end());
+    mEdge = *most;
+    mBodies.clear();
+    mLinks.clear();
+    mLarge.clear();
+    mFirst.fill(-1);
+    mLast = 0;
+}
+
+int BodySteps::Find(const SimpleMesh& mesh, const Matrix4<double>& world) {
+    const float* const box = mesh.ModelBox();
+    const double3 middle = world.TransformPoint(
+        double3((double(box[0]) + box[3]) / 2, (double(box[1]) + box[4]) / 2, (double(box[2]) + box[5]) / 2));
+    double3 half;
+    for (int axis = 0; axis < 3; ++axis)
+        for (int row = 0; row < 3; ++row)
+            half[axis] += std::abs(world.m[row][axis]) * (double(box[row + 3]) - box[row]) / 2;
+    const double3 low = middle - half, high = middle + half;
+    const double length = LengthOf(low, high);
+    if (!(length > 0 && length < 1e30))
+        return 0;
+    if (mEdge == 0)
+        mEdge = length;
+
+    // Bodies that only touch have no faces in common that look the same way. Those that reach into each other may, when
+    // they end in the same place or when one lies in the other.
+    const double gap = 1e-5 * length;
+    unsigned used = 0;
+    int asked = 0, same = -1;
+    const auto ask = [&](const Body& other) {
+        bool doMeet = true, doEndTogether = false, isWithin = true, isAround = true;
+        for (int axis = 0; axis < 3; ++axis) {
+            const double before = low[axis] - other.low[axis], after = other.high[axis] - high[axis];
+            doMeet = doMeet && std::min(high[axis], other.high[axis]) - std::max(low[axis], other.low[axis]) > gap;
+            doEndTogether = doEndTogether || std::abs(before) < gap || std::abs(after) < gap;
+            isWithin = isWithin && before >= 0 && after >= 0;
+            isAround = isAround && before <= 0 && after <= 0;
+        }
+        if (doMeet && (doEndTogether || isWithin || isAround)) {
+            used |= 1u << other.step;
+            if (other.mesh == &mesh && other.low == low && other.high == high)
+                same = other.step;
+        }
+        return ++asked < kMostAsked && same < 0;
+    };
+    std::int64_t from[3], to[3];
+    double count = 1;
+    for (int axis = 0; axis < 3; ++axis) {
+        const double first = std::floor(low[axis] / mEdge), last = std::floor(high[axis] / mEdge);
+        count *= last - first + 1;
+        from[axis] = static_cast<std::int64_t>(first);
+        to[axis] = static_cast<std::int64_t>(last);
+    }
+    std::array<int, 27> cubes;
+    std::size_t cubeCount = 0;
+    const bool isLarge = !(count <= double(cubes.size()));
+    if (isLarge) {
+        for (std::size_t i = mBodies.size(); i > 0 && ask(mBodies[i - 1]); --i) {
+        }
+    } else {
+        for (std::int64_t z = from[2]; z <= to[2]; ++z)
+            for (std::int64_t y = from[1]; y <= to[1]; ++y)
+                for (std::int64_t x = from[0]; x <= to[0]; ++x)
+                    cubes[cubeCount++] = static_cast<int>(
+                        static_cast<std::uint64_t>((x * 73856093) ^ (y * 19349663) ^ (z * 83492791)) % kCubes);
+        for (std::size_t i = 0; i < cubeCount; ++i)
+            for (int link = mFirst[static_cast<std::size_t>(cubes[i])]; link >= 0;) {
+                const Link& known = mLinks[static_cast<std::size_t>(link)];
+                link = ask(mBodies[static_cast<std::size_t>(known.body)]) ? known.next : -1;
+            }
+        for (std::size_t i = mLarge.size(); i > 0 && ask(mBodies[static_cast<std::size_t>(mLarge[i - 1])]); --i) {
+        }
+    }
+    if (same >= 0)
+        return same;
+    // Before all others, or where nobody is when there's no room left.
+    int step = std::bit_width(used);
+    if (step > kMost)
+        step = std::min(std::countr_one(used), kMost);
+    else if (step < mLast && mLast <= kMostKept)
+        step = mLast;
+    mLast = step;
+
+    const int body = static_cast<int>(mBodies.size());
+    mBodies.push_back({low, high, &mesh, step});
+    if (isLarge)
+        mLarge.push_back(body);
+    for (std::size_t i = 0; i < cubeCount; ++i) {
+        int& first = mFirst[static_cast<std::size_t>(cubes[i])];
+        mLinks.push_back({body, first});
+        first = static_cast<int>(mLinks.size()) - 1;
+    }
+    return step;
+}
+
+} // namespace VYR::Devices
