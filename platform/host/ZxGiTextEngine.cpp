@@ -215,8 +215,7 @@ public:
                        ContourCallback callback) override {
         if (!text || !callback)
             return 0;
-        const size_t whole = std::wcslen(text);
-        Reader reader({text, length < 0 ? whole : std::min(size_t(length), whole)}, raw);
+        Reader reader({text, wcsnlen(text, uint32_t(length))}, raw); // pieces of texts needn't end
         reader.underline = style.isUnderlined();
         reader.overline = style.isOverlined();
         int32_t drawn = 0;

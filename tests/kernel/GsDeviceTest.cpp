@@ -60,7 +60,7 @@ TEST_F(Device, KeepsItsSizeWhileItsWindowHasNone) {
     EXPECT_EQ(GsChangeCounter::current(), before);
     device->onSize(0, 0);
     view->setViewport({0, 0, -1, -1});
-    EXPECT_TRUE(device->isValid()) << "nothing can be shown, so nothing is due";
+    EXPECT_TRUE(view->isValid()) << "nothing can be shown, so nothing is due";
     EXPECT_EQ(device->width(), 640);
     device->onSize(100, 100);
     EXPECT_EQ(device->width(), 100);
