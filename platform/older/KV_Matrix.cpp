@@ -7,10 +7,26 @@
 namespace {
 using Elements = double[4][4];
 
-void read(const KV_Matrix_Data* matrix, Elements& elements) {
+void setIdentity(Elements& elements) {
     for (int i = 0; i < 4; ++i)
         for (int j = 0; j < 4; ++j)
-            elements[i][j] = matrix ? matrix->element(i, j) : i == j;
+            elements[i][j] = i == j;
+}
+
+/// Matrices are multiplied for every place of a scene: the class is asked for once, not for each element.
+template <class Data>
+void readAs(const KV_Matrix_Data& matrix, Elements& elements) {
+    for (int i = 0; i < 4; ++i)
+        for (int j = 0; j < 4; ++j)
+            elements[i][j] = static_cast<const Data&>(matrix).Data::element(i, j);
+}
+void read(const KV_Matrix_Data* matrix, Elements& elements) {
+    if (!matrix)
+        setIdentity(elements);
+    else if (matrix->precision())
+        readAs<KV_Matrix_Double_Data>(*matrix, elements);
+    else
+        readAs<KV_Matrix_Single_Data>(*matrix, elements);
 }
 
 void product(const Elements& a, const Elements& b, Elements& result) {
@@ -42,7 +58,7 @@ void adjugate(const Elements& m, Elements& result) {
 bool invert(const Elements& matrix, Elements& result) {
     Elements left;
     std::copy_n(&matrix[0][0], 16, &left[0][0]);
-    read(nullptr, result);
+    setIdentity(result);
     for (int column = 0; column < 4; ++column) {
         int pivot = column;
         for (int row = column + 1; row < 4; ++row)
@@ -105,9 +121,11 @@ void KV_Matrix_Data::dropAdjoint() {
 void KV_Matrix_Data::changed() {
     dropAdjoint();
     m_flags = 0;
+    Elements elements;
+    read(this, elements);
     for (int i = 0; i < 4; ++i)
         for (int j = 0; j < 4; ++j)
-            if (element(i, j) != (i == j))
+            if (elements[i][j] != (i == j))
                 m_flags |= 1u << i;
 }
 
@@ -137,7 +155,7 @@ KV_Vector_D KV_Matrix_Data::transform_normal(const KV_Vector_D& v) const {
 }
 
 void KV_Matrix_Double_Data::set_identity() {
-    read(nullptr, m_elements);
+    setIdentity(m_elements);
     changed();
 }
 void KV_Matrix_Double_Data::transform(int count, const KV_Point_D* source, KV_Point_D* target, void*, double) const {
@@ -210,7 +228,7 @@ void KV_Matrix_Single_Data::set(const float elements[4][4]) {
 KV_Matrix KV_Matrix::allocate(int precision, bool identity) {
     Elements elements = {};
     if (identity)
-        read(nullptr, elements);
+        setIdentity(elements);
     return make(elements, precision);
 }
 

@@ -140,10 +140,15 @@ void WmfPage::paintClippedPolyline(const WmfProjection& projection, std::span<co
     flushBatch();
 }
 
-void WmfPage::addSegment(const WmfProjection& projection, double3 from, double3 to) {
+void WmfPage::addSegment(const WmfProjection& projection, double3 from, double3 to, int cutEnds) {
     if (!projection.cut(from, to))
         return;
-    const WmfFaces::Place a = projection.place(from), b = projection.place(to);
+    WmfFaces::Place a = projection.place(from), b = projection.place(to);
+    if (const double length = std::hypot(b.x - a.x, b.y - a.y); cutEnds && length > 0) {
+        const WmfFaces::Place back = (b - a) * std::min(m_context.state.penWidth / (2 * length), 0.5);
+        a = cutEnds & 1 ? a + back : a;
+        b = cutEnds & 2 ? b - back : b;
+    }
     if (!m_faces) {
         addSegmentToBatch({a.x, a.y}, {b.x, b.y});
         return;

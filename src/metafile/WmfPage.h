@@ -61,7 +61,8 @@ public:
     /// How many of its pixels across one of a picture covers: more than one on pages that no screen shows whole.
     int grain() const;
 
-    void addSegment(const WmfProjection& projection, Point3 from, Point3 to);
+    /// Clip boundaries may have cut its start (1) and its end (2): pens are round, but don't reach beyond them there.
+    void addSegment(const WmfProjection& projection, Point3 from, Point3 to, int cutEnds = 0);
     void flushBatch();
     void paintClippedPolyline(const WmfProjection& projection, std::span<const Point3> points);
     bool shows(const WmfProjection& projection, const Point3& point) const;

@@ -119,10 +119,11 @@ int penWidth(float pixels, const WmfNode& node) {
 }
 
 /// In the order of their segments, with the colours and the numbers of pens that their vertices have.
-void paintMeshLines(const MeshReader& mesh, int type, const WmfProjection& projection, std::span<const float4> colors,
-                    std::span<const float4> pens, std::span<const float> widths, const WmfNode& node, WmfPage& page) {
+void paintMeshLines(const SimpleMesh& lines, const MeshReader& mesh, const WmfProjection& projection,
+                    std::span<const float4> colors, std::span<const float4> pens, std::span<const float> widths,
+                    const WmfNode& node, WmfPage& page) {
     windows::DeviceContext::State& state = page.context().state;
-    mesh.Segments(type, [&](uint32_t, uint32_t first, uint32_t second) {
+    mesh.Segments(lines.PrimitiveType(), [&](uint32_t number, uint32_t first, uint32_t second) {
         if (!pens.empty())
             if (const int own = penWidth(widths[size_t(pens[first].x)], node); own != state.penWidth) {
                 page.flushBatch();
@@ -133,7 +134,8 @@ void paintMeshLines(const MeshReader& mesh, int type, const WmfProjection& proje
                 page.flushBatch();
                 state.penColor = own;
             }
-        page.addSegment(projection, double3(mesh.Position(first)), double3(mesh.Position(second)));
+        page.addSegment(projection, double3(mesh.Position(first)), double3(mesh.Position(second)),
+                        lines.CutEnds(number));
         return true;
     });
     page.flushBatch();
@@ -297,7 +299,7 @@ static void paintItem(const WmfNode& node, const VYR::Devices::RenderItem& item,
             if (!widths.empty())
                 pens = VYR::Devices::ReadVertexField(mesh.VertexBuffer(), kPenUsage);
             state.penWidth = penWidth(WideLines::WidthOf(item.RenderGeometry()), node);
-            paintMeshLines(reader, type, projection, vertexColorsOf(coat, mesh), pens, widths, node, page);
+            paintMeshLines(mesh, reader, projection, vertexColorsOf(coat, mesh), pens, widths, node, page);
         }
     }
 }

@@ -206,6 +206,39 @@ TEST_P(Shadows, OfEditedThingsAreThoseOfANewMap) {
     }
 }
 
+TEST_P(Shadows, OfLampsAreTheSameWhereverTheirMapsLie) {
+    const auto spot = [&](const ZxGePoint3d& at) {
+        return light<ZxGiSpotLightTraits>(kSpotLight, [=](auto& light) {
+            light.setPosition(at);
+            light.setTargetLocation({50, 50, 0});
+            light.setHotspotAndFalloff(1.2, 1.5);
+            light.setIntensity(0.4);
+            light.setShadowParameters(shadows());
+        });
+    };
+    // Beside its large map those of the lamps share a layer.
+    light<ZxGiDistantLightTraits>(kDistantLight, [](auto& light) {
+        light.setIntensity(0.1);
+        light.setLightDirection({0, 0, -1});
+        light.setShadowParameters(shadows());
+    });
+    add({}, trueColor(0x6060C0), box({80, 10, 0}, {84, 14, 15}));
+    view->setView({90, 12, 200}, {90, 12, 0}, {0, 1, 0}, 20, 20, ZxGsView::kParallel);
+    const ZxGePoint3d left(10, 20, 90), right(90, 30, 80);
+    Light* lamps[] = {spot(left), spot(right)};
+    draw();
+    const std::vector<uint32_t> first = frame();
+    for (Light* lamp : lamps)
+        db.erase(lamp->objectId());
+    for (const ZxGePoint3d& at : {right, left}) {
+        draw();
+        spot(at);
+    }
+    draw();
+    keep("lamps", first);
+    EXPECT_EQ(different(first, frame(), 1), 0);
+}
+
 TEST_P(Shadows, AreTheSameFarAwayAndBesideStrayThings) {
     light<ZxGiDistantLightTraits>(kDistantLight, [](auto& light) {
         light.setLightDirection({0.7, 0.4, -1});

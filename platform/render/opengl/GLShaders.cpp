@@ -37,9 +37,10 @@ layout(std140, binding = 0) uniform Lights {
 };
 
 // A pixel of a shadow map covers a piece of the face that it shows, which must not darken itself. So many pixels away it
-// doesn't: more where the face leans along their diagonal.
-float Clearance(mat4 toMap, vec3 normal) {
-    vec2 lean = abs((toMap * vec4(normal, 0.0)).xy);
+// doesn't: more where the face leans along their diagonal there.
+float Clearance(mat4 toMap, vec3 normal, vec2 there) {
+    vec4 way = toMap * vec4(normal, 0.0);
+    vec2 lean = abs(way.xy - way.w * there);
     return 2.0 * max((lean.x + lean.y) * inversesqrt(max(dot(lean, lean), 1e-30)), 1.0);
 }
 )";
@@ -238,7 +239,7 @@ void main() {
     if (dot(lit, lights[0].direction.xyz) > 0.0)
         lit = -lit;
     mat4 toMap = shadows[0].place;
-    vMapPlace = (toMap * vec4(vEye + lit * (Clearance(toMap, lit) * lights[0].attenuation.w), 1.0)).xyz;
+    vMapPlace = (toMap * vec4(vEye + lit * (Clearance(toMap, lit, vec2(0.0)) * lights[0].attenuation.w), 1.0)).xyz;
     vMapCell = shadows[0].map;
 #endif
 }
@@ -578,10 +579,13 @@ float FlatReach(int number, vec3 normal, bool isSoft) {
     mat4 toMap = shadows[number].place;
     vec4 map = shadows[number].map; // the corner of its cell, its layer and its edge
     float pixel = lights[number].attenuation.w;
+    vec2 there = vec2(0.0); // parallel light comes the same way everywhere
 #ifdef LAMPS
-    pixel *= (toMap * vec4(vEye, 1.0)).w;
+    vec4 own = toMap * vec4(vEye, 1.0);
+    pixel *= own.w;
+    there = own.xy / own.w;
 #endif
-    vec4 seen = toMap * vec4(vEye + normal * (Clearance(toMap, normal) * pixel), 1.0);
+    vec4 seen = toMap * vec4(vEye + normal * (Clearance(toMap, normal, there) * pixel), 1.0);
     vec3 place = seen.xyz;
 #ifdef LAMPS
     if (seen.w <= 0.0)
