@@ -65,11 +65,12 @@ void pasteIntoImage(VYR::Devices::ATarget& target, Imvo::Image& image, std::arra
                         std::make_shared<Imvo::RgbModel>(threeChannels ? 2 : 1, blueFirst ? 2 : 1));
     if (orientation == GsPasteOrientation::UpsideDown)
         picture = Imvo::Image(picture.rowProvider({width, height}, 0, 0, kUpsideDown));
-    const bool isInside = x >= 0 && x < width && y >= 0 && y < height;
-    const Imvo::Size size{isInside ? std::min(image.width(), width - x) : 0,
-                          isInside ? std::min(image.height(), height - y) : 0};
+    // What reaches out of the picture stays as it is.
+    const int left = std::max(x, 0), top = std::max(y, 0);
+    const Imvo::Size size{int(std::min(int64_t(x) + image.width(), int64_t(width))) - left,
+                          int(std::min(int64_t(y) + image.height(), int64_t(height))) - top};
     if (size.width > 0 && size.height > 0)
-        image.paste(picture.rowProvider(size, x, y, orientation == GsPasteOrientation::Mirrored ? kMirrored : 0),
-                    destination[0], destination[1]);
+        image.paste(picture.rowProvider(size, left, top, orientation == GsPasteOrientation::Mirrored ? kMirrored : 0),
+                    destination[0] + left - x, destination[1] + top - y);
     target.Unmap();
 }

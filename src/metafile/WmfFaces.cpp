@@ -1,8 +1,14 @@
 #include "metafile/WmfFaces.h"
 
+#include "metafile/joinStretches.h"
+
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <functional>
+#include <numeric>
+#include <span>
+#include <tuple>
 
 namespace {
 
@@ -78,19 +84,41 @@ bool touches(const Sides& sides, const std::array<Place, 4>& corners) {
     });
 }
 
-using Parts = std::vector<std::pair<double, double>>;
-
-/// What overlaps becomes one.
-void join(Parts& parts) {
-    std::ranges::sort(parts);
-    size_t count = 0;
-    for (const auto& part : parts)
-        if (count > 0 && part.first <= parts[count - 1].second)
-            parts[count - 1].second = std::max(parts[count - 1].second, part.second);
-        else
-            parts[count++] = part;
-    parts.resize(count);
+template <typename Sides>
+bool coversAll(const Sides& sides, const std::array<Place, 4>& corners) {
+    return std::ranges::all_of(corners, [&](const Place& corner) {
+        return sides[0](corner) > 0 && sides[1](corner) > 0 && sides[2](corner) > 0;
+    });
 }
+
+/// Whether all of it lies below 0 for one of them.
+template <typename Sides>
+bool isOutside(const Sides& sides, const Polygon& polygon) {
+    return std::ranges::any_of(sides, [&](const auto& side) {
+        return std::ranges::all_of(polygon, [&](const Place& place) { return side(place) <= 0; });
+    });
+}
+
+/// The part of a line that is above 0 for all sides, from 0 to 1; empty when it ends before it starts.
+template <typename Sides>
+std::pair<double, double> partWithin(const Sides& sides, const Place& a, const Place& b) {
+    double start = 0, end = 1;
+    for (const auto& side : sides) {
+        const double first = side(a), last = side(b);
+        if (first <= 0 && last <= 0)
+            return {1, 0};
+        if (first <= 0)
+            start = std::max(start, first / (first - last));
+        else if (last <= 0)
+            end = std::min(end, first / (first - last));
+    }
+    return {start, end};
+}
+
+/// Faces in a cell that isn't divided for them alone, and in one that is as small as they come.
+constexpr size_t kFew = 16, kMany = 1024;
+/// Across one of those, each way.
+constexpr int kPoints = 8;
 
 } // namespace
 
@@ -112,9 +140,9 @@ void WmfFaces::add(const Place& a, const Place& b, const Place& c, uint32_t colo
     const double y = ((c.z - a.z) * (b.x - a.x) - (b.z - a.z) * (c.x - a.x)) / area;
     face.room = kClearance * (std::abs(x) + std::abs(y));
     face.sides[3] = {-x, -y, 1, x * a.x + y * a.y - a.z - face.room};
-    face.nearest = std::min({a.z, b.z, c.z});
+    std::tie(face.nearest, face.farthest) = std::minmax({a.z, b.z, c.z});
     m_nearest = std::min(m_nearest, face.nearest);
-    m_farthest = std::max({m_farthest, a.z, b.z, c.z});
+    m_farthest = std::max(m_farthest, face.farthest);
     if (order > 0)
         face.nearest -= 3 * face.room;
     face.colour = colour;
@@ -123,198 +151,256 @@ void WmfFaces::add(const Place& a, const Place& b, const Place& c, uint32_t colo
 }
 
 void WmfFaces::sortIntoCells() {
-    const double same = (m_farthest - m_nearest) * 1e-6;
-    for (Face& face : m_faces) {
-        face.sides[3].w -= same;
-        face.room += same;
-    }
-    m_across = int(std::clamp(std::sqrt(double(m_faces.size())), 1.0, 256.0));
-    const auto forEachPlace = [&](auto f) {
-        for (uint32_t i = 0; i < m_faces.size(); ++i) {
-            const Face& face = m_faces[i];
-            const Cells cells = cellsOf(face.left, face.top, face.right, face.bottom);
-            f(i, cells);
-        }
+    if (m_faces.empty())
+        return;
+    constexpr double kFinest = 8; // pixels
+    constexpr int kDeepest = 9;
+    m_deepest = std::clamp(int(std::ceil(std::log2(std::max(m_width, m_height) / kFinest))), 0, kDeepest);
+    m_same = (m_farthest - m_nearest) * 1e-6;
+    // Those that may cover a cell come first, and the nearest of them: they hide most of what follows.
+    struct Large {
+        float depth;
+        uint32_t before, face;
+        auto operator<=>(const Large&) const = default;
     };
-    // Many faces that are each as large as the page have fewer cells.
-    constexpr double kMostPlaces = 2e7;
-    double places = 0;
-    forEachPlace([&](uint32_t, const Cells& cells) {
-        places += double(cells.right - cells.left + 1) * (cells.bottom - cells.top + 1);
-    });
-    if (places > kMostPlaces)
-        m_across = std::max(int(m_across * std::sqrt(kMostPlaces / places)), 1);
-    m_cells.resize(size_t(m_across) * size_t(m_across));
-    const auto forEachCell = [&](auto f) {
-        forEachPlace([&](uint32_t i, const Cells& cells) {
-            for (int row = cells.top; row <= cells.bottom; ++row)
-                for (int column = cells.left; column <= cells.right; ++column)
-                    if (const auto corners = cornersOf(column, row); touches(m_faces[i].sides, corners))
-                        f(i, corners, m_cells[size_t(row * m_across + column)]);
-        });
+    std::vector<Large> large;
+    const auto isLarge = [&](const Face& face) {
+        return std::ldexp(face.right - face.left, m_deepest) > m_width &&
+               std::ldexp(face.bottom - face.top, m_deepest) > m_height;
     };
-    forEachCell([&](uint32_t i, const std::array<Place, 4>& corners, Cell& cell) {
-        const Sides& sides = m_faces[i].sides;
-        if (m_faces[i].nearest >= cell.hiddenFrom)
-            return;
-        double farthest = -1e300;
-        for (const Place& corner : corners) {
-            if (sides[0](corner) <= 0 || sides[1](corner) <= 0 || sides[2](corner) <= 0)
-                return;
-            farthest = std::max(farthest, -sides[3](corner));
-        }
-        if (farthest < cell.hiddenFrom) {
-            cell.hiddenFrom = farthest;
-            cell.cover = i;
-        }
-    });
-    forEachCell([&](uint32_t i, const std::array<Place, 4>& corners, Cell& cell) {
-        const Face& face = m_faces[i];
-        if (face.nearest > cell.hiddenFrom)
-            return;
-        double nearest = 1e300;
-        for (const Place& corner : corners)
-            nearest = std::min(nearest, -face.sides[3](corner));
-        nearest = std::max(face.nearest, nearest - (face.order > 0 ? 3 * face.room : 0));
-        if (nearest > cell.hiddenFrom)
-            return;
-        cell.colour = cell.faces.empty() || cell.colour == face.colour ? face.colour : kUnpainted;
-        const auto below = [](double value) { return std::nextafter(float(value), -HUGE_VALF); };
-        cell.faces.push_back(
-            {below(nearest), below(face.left), below(face.top), -below(-face.right), -below(-face.bottom), i});
-    });
-    constexpr size_t kMany = 4096; // no picture shows more in a place that small
-    for (size_t i = 0; i < m_cells.size(); ++i) {
-        std::vector<Entry>& faces = m_cells[i].faces;
-        std::ranges::sort(faces, {}, [](const Entry& entry) { return std::pair(entry.nearest, entry.face); });
-        if (faces.size() > kMany)
-            coverByMany(m_cells[i], cornersOf(int(i) % m_across, int(i) / m_across));
-        if (faces.size() > kMany)
-            faces.resize(kMany);
+    for (uint32_t i = 0; i < m_faces.size(); ++i) {
+        Face& face = m_faces[i];
+        face.sides[3].w -= m_same;
+        face.room += m_same;
+        if (isLarge(face))
+            large.push_back({float(face.nearest + face.farthest), ~face.order, i});
     }
+    std::ranges::sort(large, std::less());
+    m_cells.resize(1);
+    const Rect page{0, 0, m_width, m_height};
+    const auto add = [&](uint32_t face) {
+        constexpr int64_t kUsual = 40, kMany = 20'000'000, kFewMore = kMany / 8;
+        m_coarse = m_deepest - int(std::clamp<int64_t>((m_visits - kMany) / kFewMore, 0, m_deepest));
+        insert(face, 0, page, 0);
+        m_visits = std::max<int64_t>(m_visits - kUsual, 0);
+    };
+    for (const Large& next : large)
+        add(next.face);
+    for (uint32_t i = 0; i < m_faces.size(); ++i)
+        if (!isLarge(m_faces[i]))
+            add(i);
+    settleAll(0, page);
     m_asked.resize(m_faces.size());
 }
 
-/// Where many faces meet none covers a cell alone. Gaps between them that are far smaller than the cell count as
-/// covered.
-void WmfFaces::coverByMany(Cell& cell, const std::array<Place, 4>& corners) {
-    constexpr size_t kAcross = 8;
-    std::array<double, kAcross * kAcross> depths;
-    depths.fill(cell.hiddenFrom);
-    double hiddenFrom = cell.hiddenFrom;
-    for (const Entry& entry : cell.faces) {
-        if (entry.nearest > hiddenFrom)
-            break;
-        const Sides& sides = m_faces[entry.face].sides;
-        bool isNearer = false;
-        for (size_t i = 0; i < depths.size(); ++i) {
-            const double right = (double(i % kAcross) + 0.5) / kAcross, down = (double(i / kAcross) + 0.5) / kAcross;
-            const Place place(std::lerp(corners[0].x, corners[2].x, right), std::lerp(corners[0].y, corners[2].y, down),
-                              0);
-            if (sides[0](place) <= 0 || sides[1](place) <= 0 || sides[2](place) <= 0 || -sides[3](place) >= depths[i])
-                continue;
-            depths[i] = -sides[3](place);
-            isNearer = true;
-        }
-        if (isNearer)
-            hiddenFrom = std::ranges::max(depths);
-    }
-    if (hiddenFrom >= cell.hiddenFrom)
+void WmfFaces::insert(uint32_t index, uint32_t number, const Rect& rect, int level) {
+    const Face& face = m_faces[index];
+    ++m_visits;
+    const std::array<Place, 4> corners = rect.corners();
+    if (!rect.meets({{face.left, face.top, 0}, {face.right, face.bottom, 0}}) || !touches(face.sides, corners))
         return;
-    std::erase_if(cell.faces, [&](const Entry& entry) { return entry.nearest > hiddenFrom; });
-    cell.hiddenFrom = hiddenFrom;
-    cell.cover = uint32_t(m_faces.size());
-    std::array<Place, 4> flat = corners;
-    for (Place& corner : flat)
-        corner.z = hiddenFrom;
-    add(flat[0], flat[1], flat[2], kUnpainted);
-    add(flat[0], flat[2], flat[3], kUnpainted);
-    cell.coverCount = uint32_t(m_faces.size()) - cell.cover;
+    const Depths depths = depthsIn(face, corners);
+    Cell& cell = m_cells[number];
+    if (depths.nearest > cell.hiddenFrom || (cell.cover != kNone && replaces(m_faces[cell.cover], face, corners)))
+        return;
+    if (depths.farthest < cell.hiddenFrom && coversAll(face.sides, corners)) {
+        cell.cover = index;
+        cell.hiddenFrom = depths.farthest;
+    }
+    if (level == m_coarse && level < m_deepest && cell.quarters != 0 && cell.depths.empty())
+        lookAt(cell, rect);
+    if ((level == m_coarse || level == m_deepest) && !cell.depths.empty() && !putBefore(cell.depths, face, rect))
+        return;
+    if (cell.quarters == 0) {
+        const auto below = [](double value) { return std::nextafter(float(value), -HUGE_VALF); };
+        cell.faces.reserve(kFew + 1);
+        cell.faces.push_back({below(depths.nearest), below(face.left), below(face.top), -below(-face.right),
+                              -below(-face.bottom), index});
+        if (level == m_deepest && cell.faces.size() == kMany)
+            settle(cell, rect);
+        if (level == m_deepest || cell.faces.size() <= kFew)
+            return;
+        const std::vector<Entry> faces = std::exchange(cell.faces, {});
+        cell.quarters = uint32_t(m_cells.size());
+        m_cells.resize(m_cells.size() + 4); // moves them
+        for (const Entry& entry : faces)
+            for (uint32_t i = 0; i < 4; ++i)
+                insert(entry.face, m_cells[number].quarters + i, rect.quarter(i), level + 1);
+    } else {
+        for (uint32_t i = 0, first = cell.quarters; i < 4; ++i)
+            insert(index, first + i, rect.quarter(i), level + 1);
+    }
+    hideBehindQuarters(m_cells[number]);
 }
 
-std::array<Place, 4> WmfFaces::cornersOf(int column, int row) const {
-    const double width = m_width / m_across, height = m_height / m_across;
-    const double left = column * width, top = row * height;
-    return {Place(left, top, 0), Place(left + width, top, 0), Place(left + width, top + height, 0),
-            Place(left, top + height, 0)};
+WmfFaces::Depths WmfFaces::depthsIn(const Face& face, const std::array<Place, 4>& corners) const {
+    Depths depths{kNowhere, -kNowhere};
+    for (const Place& corner : corners) {
+        const double depth = -face.sides[3](corner);
+        depths = {std::min(depths.nearest, depth), std::max(depths.farthest, depth)};
+    }
+    return {std::max(face.nearest, depths.nearest - (face.order > 0 ? 3 * face.room : 0)),
+            std::min(face.farthest + face.room, depths.farthest)};
 }
 
-WmfFaces::Cells WmfFaces::cellsOf(double left, double top, double right, double bottom) const {
-    if (!(right >= 0 && bottom >= 0 && left <= m_width && top <= m_height))
-        return {0, 0, -1, -1};
-    const auto cell = [&](double at, double size) { return int(std::clamp(at / size, 0.0, 0.9999) * m_across); };
-    return {cell(left, m_width), cell(top, m_height), cell(right, m_width), cell(bottom, m_height)};
+/// Whether one face hides all that another one does, between those corners.
+bool WmfFaces::replaces(const Face& face, const Face& other, const std::array<Place, 4>& corners) const {
+    const double more = 3 * (other.room - (face.order >= other.order ? face.room : 0));
+    const double nearer = (other.order > 0 ? std::max(more, 0.0) : 0) - m_same / 2;
+    return std::ranges::all_of(
+        corners, [&](const Place& corner) { return face.sides[3](corner) >= other.sides[3](corner) + nearer; });
 }
 
-template <typename F>
-void WmfFaces::forEachCellAt(const Place* places, size_t count, const Place& low, const Place& high, F f) const {
-    const Cells cells = cellsOf(low.x, low.y, high.x, high.y);
-    for (int row = cells.top; row <= cells.bottom; ++row) {
-        int first = cells.left, last = cells.right;
-        if (count == 2 && places[0].y != places[1].y && cells.top != cells.bottom) {
-            // Only the cells along the line.
-            const double step = (places[1].x - places[0].x) / (places[1].y - places[0].y);
-            const auto at = [&](int line) {
-                return places[0].x + (std::clamp(line * m_height / m_across, low.y, high.y) - places[0].y) * step;
-            };
-            const auto [left, right] = std::minmax({at(row), at(row + 1)});
-            const Cells part = cellsOf(left - 1, 0, right + 1, 0);
-            first = std::max(first, part.left);
-            last = std::min(last, part.right);
+void WmfFaces::hideBehindQuarters(Cell& cell) const {
+    double hiddenFrom = -kNowhere;
+    for (uint32_t i = 0; i < 4; ++i)
+        hiddenFrom = std::max(hiddenFrom, m_cells[cell.quarters + i].hiddenFrom);
+    cell.hiddenFrom = std::min(cell.hiddenFrom, hiddenFrom);
+}
+
+void WmfFaces::settle(Cell& cell, const Rect& rect) const {
+    std::ranges::sort(cell.faces, {}, [](const Entry& entry) { return std::pair(entry.nearest, entry.face); });
+    if (cell.faces.size() > kFew)
+        coverTogether(cell, rect);
+    std::erase_if(cell.faces, [&](const Entry& entry) { return entry.nearest > cell.hiddenFrom; });
+    if (cell.faces.size() > kMany / 2)
+        keepSeen(cell, rect);
+}
+
+void WmfFaces::settleAll(uint32_t number, const Rect& rect) {
+    Cell& cell = m_cells[number];
+    bool isFirst = true;
+    const auto add = [&](double nearest, uint32_t colour) {
+        cell.nearest = std::min(cell.nearest, nearest);
+        cell.colour = std::exchange(isFirst, false) || cell.colour == colour ? colour : kUnpainted;
+    };
+    if (cell.quarters == 0) {
+        settle(cell, rect);
+        for (const Entry& entry : cell.faces)
+            add(entry.nearest, m_faces[entry.face].colour);
+        return;
+    }
+    for (uint32_t i = 0; i < 4; ++i) {
+        settleAll(cell.quarters + i, rect.quarter(i));
+        if (const Cell& quarter = m_cells[cell.quarters + i]; quarter.nearest < kNowhere)
+            add(quarter.nearest, quarter.colour);
+    }
+    hideBehindQuarters(cell);
+}
+
+/// Where many faces meet none covers a cell alone. Told from lines across it: holes that fit between these count as
+/// covered.
+void WmfFaces::coverTogether(Cell& cell, const Rect& rect) const {
+    constexpr size_t kLines = 8;
+    thread_local std::array<std::vector<std::pair<double, double>>, 2 * kLines> covered;
+    std::array<std::pair<Place, Place>, 2 * kLines> lines;
+    for (size_t i = 0; i < kLines; ++i) {
+        const double x = std::lerp(rect.left, rect.right, double(i) / (kLines - 1));
+        const double y = std::lerp(rect.top, rect.bottom, double(i) / (kLines - 1));
+        lines[2 * i] = {{x, rect.top, 0}, {x, rect.bottom, 0}};
+        lines[2 * i + 1] = {{rect.left, y, 0}, {rect.right, y, 0}};
+    }
+    for (auto& parts : covered)
+        parts.clear();
+    const auto isWhole = [](auto& parts) {
+        joinStretches(parts);
+        return parts.size() == 1 && parts[0] == std::pair(0.0, 1.0);
+    };
+    const std::array<Place, 4> corners = rect.corners();
+    double farthest = -kNowhere;
+    for (size_t i = 0; i < cell.faces.size(); ++i) {
+        const Face& face = m_faces[cell.faces[i].face];
+        farthest = std::max(farthest, depthsIn(face, corners).farthest);
+        if (farthest >= cell.hiddenFrom)
+            return;
+        for (size_t k = 0; k < lines.size(); ++k)
+            if (const auto part = partWithin(std::span(face.sides).first(3), lines[k].first, lines[k].second);
+                part.first < part.second)
+                covered[k].push_back(part);
+        if ((i + 1 == cell.faces.size() || std::has_single_bit(i + 1)) && std::ranges::all_of(covered, isWhole)) {
+            cell.hiddenFrom = farthest;
+            return;
         }
-        for (int column = first; column <= last; ++column)
-            if (!f(m_cells[size_t(row * m_across + column)], cornersOf(column, row)))
-                return;
     }
 }
 
-template <typename In, typename F>
-bool WmfFaces::forEachBefore(const Place* places, size_t count, In depthsIn, F f) const {
-    if (m_faces.empty())
+/// No picture shows more in a place that small.
+void WmfFaces::keepSeen(Cell& cell, const Rect& rect) const {
+    std::vector<size_t> seen(kPoints * kPoints, cell.faces.size());
+    cell.depths.assign(seen.size(), HUGE_VALF);
+    for (size_t i = 0; i < cell.faces.size(); ++i) {
+        const std::vector<float> before = cell.depths;
+        if (putBefore(cell.depths, m_faces[cell.faces[i].face], rect))
+            for (size_t k = 0; k < seen.size(); ++k)
+                if (cell.depths[k] != before[k])
+                    seen[k] = i;
+    }
+    std::ranges::sort(seen);
+    size_t kept = 0;
+    for (size_t i = 0; i < seen.size() && seen[i] < cell.faces.size(); ++i)
+        if (i == 0 || seen[i] != seen[i - 1])
+            cell.faces[kept++] = cell.faces[seen[i]];
+    cell.faces.resize(kept);
+}
+
+void WmfFaces::lookAt(Cell& cell, const Rect& rect) const {
+    for (int i = 0; i < kPoints * kPoints; ++i)
+        cell.depths.push_back(depthAt({std::lerp(rect.left, rect.right, (i % kPoints + 0.5) / kPoints),
+                                       std::lerp(rect.top, rect.bottom, (i / kPoints + 0.5) / kPoints), 0}));
+}
+
+float WmfFaces::depthAt(const Place& place) const {
+    double depth = kNowhere;
+    visit({place, place}, [&](const Cell& cell, const Rect&) {
+        for (const Entry& entry : cell.faces) {
+            const Sides& sides = m_faces[entry.face].sides;
+            if (sides[0](place) > 0 && sides[1](place) > 0 && sides[2](place) > 0)
+                depth = std::min(depth, -sides[3](place));
+        }
         return true;
-    Place low = places[0], high = places[0];
+    });
+    return float(depth);
+}
+
+/// Whether the face is the nearest at any of the points, which then have its depth.
+bool WmfFaces::putBefore(std::vector<float>& depths, const Face& face, const Rect& rect) {
+    const float width = float(rect.right - rect.left) / kPoints, height = float(rect.bottom - rect.top) / kPoints;
+    std::array<std::array<float, 3>, 4> sides; // of the first point, and the steps to the next
+    const Place first(rect.left + width / 2, rect.top + height / 2, 0);
+    for (size_t i = 0; i < 4; ++i)
+        sides[i] = {float(face.sides[i](first)), float(face.sides[i].x) * width, float(face.sides[i].y) * height};
+    bool isSeen = false;
+    for (int y = 0; y < kPoints; ++y)
+        for (int x = 0; x < kPoints; ++x) {
+            const auto at = [&](size_t i) { return sides[i][0] + float(x) * sides[i][1] + float(y) * sides[i][2]; };
+            float& depth = depths[size_t(y * kPoints + x)];
+            const bool isNearer = std::min({at(0), at(1), at(2)}) > 0 && -at(3) < depth;
+            depth = isNearer ? -at(3) : depth;
+            isSeen |= isNearer;
+        }
+    return isSeen;
+}
+
+std::array<Place, 4> WmfFaces::Rect::corners() const {
+    return {Place(left, top, 0), Place(right, top, 0), Place(right, bottom, 0), Place(left, bottom, 0)};
+}
+WmfFaces::Rect WmfFaces::Rect::quarter(uint32_t i) const {
+    const double x = (left + right) / 2, y = (top + bottom) / 2;
+    return {i % 2 ? x : left, i / 2 ? y : top, i % 2 ? right : x, i / 2 ? bottom : y};
+}
+WmfFaces::Sides WmfFaces::Rect::sides() const {
+    return {
+        {{1, 0, 0, kReach - left}, {-1, 0, 0, kReach + right}, {0, 1, 0, kReach - top}, {0, -1, 0, kReach + bottom}}};
+}
+
+WmfFaces::Box WmfFaces::boxOf(const Place* places, size_t count) {
+    Box box{places[0], places[0]};
     for (size_t i = 1; i < count; ++i)
         for (int axis = 0; axis < 3; ++axis) {
-            low[axis] = std::min(low[axis], places[i][axis]);
-            high[axis] = std::max(high[axis], places[i][axis]);
+            box.low[axis] = std::min(box.low[axis], places[i][axis]);
+            box.high[axis] = std::max(box.high[axis], places[i][axis]);
         }
-    if (high.z <= m_nearest)
-        return true;
-    bool isHidden = false;
-    forEachCellAt(places, count, low, high, [&](const Cell& cell, const std::array<Place, 4>& corners) {
-        if (low.z > cell.hiddenFrom)
-            return isHidden = true;
-        const Depths depths = depthsIn(cell, corners);
-        return depths.first > depths.second || (isHidden = depths.first > cell.hiddenFrom);
-    });
-    if (isHidden)
-        return false;
-    ++m_question;
-    const auto ask = [&](uint32_t i) { return std::exchange(m_asked[i], m_question) == m_question || f(m_faces[i]); };
-    forEachCellAt(places, count, low, high, [&](const Cell& cell, const std::array<Place, 4>& corners) {
-        if (cell.faces.empty())
-            return true;
-        Depths depths = depthsIn(cell, corners);
-        if (depths.first > depths.second)
-            return true;
-        depths = {std::max(depths.first, low.z), std::min(depths.second, high.z)};
-        if (depths.first > cell.hiddenFrom) {
-            for (uint32_t i = 0; i < cell.coverCount; ++i)
-                if (!ask(cell.cover + i))
-                    return false;
-            return true;
-        }
-        // Of a stack the one just before it hides all.
-        auto entry = std::ranges::lower_bound(cell.faces, depths.second, {}, &Entry::nearest);
-        while (entry != cell.faces.begin()) {
-            --entry;
-            if (entry->left <= high.x && entry->right >= low.x && entry->top <= high.y && entry->bottom >= low.y &&
-                !ask(entry->face))
-                return false;
-        }
-        return true;
-    });
-    return true;
+    return box;
 }
 
 WmfFaces::Sides WmfFaces::Face::sidesFor(uint32_t drawn) const {
@@ -324,73 +410,82 @@ WmfFaces::Sides WmfFaces::Face::sidesFor(uint32_t drawn) const {
     return own;
 }
 
+template <typename F>
+void WmfFaces::ask(const Cell& cell, const Box& box, double farthest, const F& f) const {
+    // Of a stack the one just before it hides all.
+    auto entry = std::ranges::lower_bound(cell.faces, farthest, {}, &Entry::nearest);
+    while (entry != cell.faces.begin()) {
+        --entry;
+        if (entry->left <= box.high.x && entry->right >= box.low.x && entry->top <= box.high.y &&
+            entry->bottom >= box.low.y && std::exchange(m_asked[entry->face], m_question) != m_question)
+            f(m_faces[entry->face]);
+    }
+}
+
 std::vector<std::pair<double, double>> WmfFaces::seenOf(const Place& from, const Place& to, uint32_t order) const {
-    const auto hide = [](const Sides& sides, const Place& a, const Place& b, Parts& hidden) {
-        double start = 0, end = 1;
-        for (const Side& side : sides) {
-            const double first = side(a), last = side(b);
-            if (first <= 0 && last <= 0)
-                return;
-            if (first <= 0)
-                start = std::max(start, first / (first - last));
-            else if (last <= 0)
-                end = std::min(end, first / (first - last));
-        }
-        if (start < end)
-            hidden.emplace_back(start, end);
+    using Parts = std::vector<std::pair<double, double>>;
+    const auto hide = [](const std::pair<double, double>& part, Parts& hidden) {
+        if (part.first < part.second)
+            hidden.push_back(part);
     };
     // An area covers a line that was drawn before it, but not its own outline: both borders of the line must lie in it.
-    Parts hidden, leftHidden, rightHidden, seen;
+    Parts hidden, leftHidden, rightHidden;
     const double length = std::hypot(to.x - from.x, to.y - from.y);
     const Place aside =
         length > 0 ? Place((from.y - to.y) / length, (to.x - from.x) / length, 0) * kClearance : Place();
     const Place ends[] = {from, to};
-    const auto depthsIn = [&](const Cell&, const std::array<Place, 4>& corners) {
+    const Box box = boxOf(ends, 2);
+    ++m_question;
+    visit(box, [&](const Cell& cell, const Rect& rect) {
         double start = 0, end = 1;
-        for (int axis = 0; axis < 2; ++axis)
-            if (const double way = to[axis] - from[axis]; std::abs(way) > 1) {
-                const auto [first, last] =
-                    std::minmax({(corners[0][axis] - 1 - from[axis]) / way, (corners[2][axis] + 1 - from[axis]) / way});
-                start = std::clamp(first, start, end);
-                end = std::clamp(last, start, end);
-            }
-        return Depths(std::minmax(std::lerp(from.z, to.z, start), std::lerp(from.z, to.z, end)));
-    };
-    size_t joined = 64;
-    const bool mayShow = forEachBefore(ends, 2, depthsIn, [&](const Face& face) {
-        hide(face.sides, from, to, hidden);
-        if (order > 0 && order < face.order) {
-            const Sides sides = face.sidesFor(order);
-            hide(sides, from + aside, to + aside, leftHidden);
-            hide(sides, from - aside, to - aside, rightHidden);
+        const auto cutTo = [&](double at, double way, double low, double high) {
+            if (way == 0)
+                return;
+            const auto [first, last] = std::minmax({(low - at) / way, (high - at) / way});
+            start = std::max(start, first);
+            end = std::min(end, last);
+        };
+        cutTo(from.x, to.x - from.x, rect.left, rect.right);
+        cutTo(from.y, to.y - from.y, rect.top, rect.bottom);
+        if (start > end)
+            return false;
+        const Place a = from + (to - from) * start, b = from + (to - from) * end;
+        if (std::min(a.z, b.z) > cell.hiddenFrom ||
+            (cell.cover != kNone && m_faces[cell.cover].sides[3](a) > 0 && m_faces[cell.cover].sides[3](b) > 0)) {
+            hide({start, end}, hidden);
+            return false;
         }
-        if (hidden.size() < joined)
-            return true;
-        join(hidden);
-        joined = std::max(joined, 2 * hidden.size());
-        return hidden.size() > 1 || hidden[0].first > 0 || hidden[0].second < 1;
+        const double farthest = std::max(a.z, b.z);
+        if (farthest < cell.nearest)
+            return false;
+        ask(cell, box, farthest, [&](const Face& face) {
+            hide(partWithin(face.sides, from, to), hidden);
+            if (order > 0 && order < face.order) {
+                const Sides sides = face.sidesFor(order);
+                hide(partWithin(sides, from + aside, to + aside), leftHidden);
+                hide(partWithin(sides, from - aside, to - aside), rightHidden);
+            }
+        });
+        return true;
     });
-    if (!mayShow)
-        return {};
-    join(leftHidden);
-    join(rightHidden);
+    joinStretches(leftHidden);
+    joinStretches(rightHidden);
     for (auto left = leftHidden.begin(), right = rightHidden.begin();
          left != leftHidden.end() && right != rightHidden.end();) {
-        const double start = std::max(left->first, right->first), end = std::min(left->second, right->second);
-        if (start < end)
-            hidden.emplace_back(start, end);
+        hide({std::max(left->first, right->first), std::min(left->second, right->second)}, hidden);
         ++(left->second < right->second ? left : right);
     }
     if (hidden.empty())
         return {{0, 1}};
-    std::ranges::sort(hidden);
+    joinStretches(hidden);
     hidden.emplace_back(1, 1);
     const double least = kLeastLength / std::max(length, kLeastLength);
+    Parts seen;
     double done = 0;
     for (const auto& [start, end] : hidden) {
         if (start - done >= least)
             seen.emplace_back(done, start);
-        done = std::max(done, end);
+        done = end;
     }
     return seen;
 }
@@ -398,10 +493,7 @@ std::vector<std::pair<double, double>> WmfFaces::seenOf(const Place& from, const
 bool WmfFaces::cutAway(const Sides& sides, std::vector<Polygon>& polygons) {
     bool isCut = false;
     for (size_t i = polygons.size(); i-- > 0;) {
-        const auto isOutside = [&](const Side& side) {
-            return std::ranges::all_of(polygons[i], [&](const Place& place) { return side(place) <= 0; });
-        };
-        if (std::ranges::any_of(sides, isOutside))
+        if (isOutside(sides, polygons[i]))
             continue;
         const double least = std::min(kLeastArea, areaOf(polygons[i]) / 2); // letters have smaller pieces
         if (areaWithin(sides, polygons[i]) <= least)
@@ -425,50 +517,93 @@ bool WmfFaces::cutAway(const Sides& sides, std::vector<Polygon>& polygons) {
 WmfFaces::Seen WmfFaces::seenOf(const Polygon& polygon, uint32_t colour, uint32_t order) const {
     if (polygon.size() < 3)
         return {};
-    constexpr size_t kMostPieces = 256, kMostAlike = 1024;
-    Seen seen{{polygon}};
-    std::vector<const Face*> alike;
-    bool isHidden = false;
-    // Areas of the same colour needn't be cut, but those that are covered altogether needn't be painted.
-    const auto lookBehindAlike = [&] {
-        std::vector<Polygon> left = seen.polygons;
-        seen.isCovered = false;
-        for (const Face* face : alike)
-            if (!left.empty())
-                seen.isCovered |= cutAway(face->sidesFor(order), left);
-        isHidden = left.empty();
+    const Box box = boxOf(polygon.data(), polygon.size());
+    if (m_cells.empty() || !Rect{0, 0, m_width, m_height}.meets(box))
+        return {{polygon}};
+    constexpr size_t kMostPieces = 128, kMostFaces = 256, kMostAlike = 256;
+    struct Cover {
+        Sides sides;
+        double size;
     };
+    std::vector<Cover> others, alike;
+    const auto addCover = [&](const Sides& sides, double size, uint32_t itsColour) {
+        if (isOutside(sides, polygon))
+            return;
+        const bool isAlike = colour != kUnpainted && itsColour == colour;
+        if (std::vector<Cover>& covers = isAlike ? alike : others; covers.size() < (isAlike ? kMostAlike : kMostFaces))
+            covers.push_back({sides, size});
+    };
+    const auto addFace = [&](const Face& face) {
+        addCover(face.sidesFor(order), (face.right - face.left) * (face.bottom - face.top), face.colour);
+    };
+    bool mayShow = false;
+    std::pair latest(kNone, kUnpainted);
     const Place slope = slopeOf(polygon);
     const std::vector<Side> sides = sidesOf(polygon);
-    const auto depthsIn = [&](const Cell& cell, const std::array<Place, 4>& corners) {
-        const bool isAlike = colour != kUnpainted && colour == cell.colour;
-        if ((isAlike && alike.size() == kMostAlike) || !touches(sides, corners))
-            return Depths(1e300, -1e300);
-        const auto depthAt = [&](const Place& p) {
-            return polygon[0].z + slope.x * (p.x - polygon[0].x) + slope.y * (p.y - polygon[0].y);
-        };
-        return slope.z == 0 ? Depths(-1e300, 1e300)
-                            : Depths(std::minmax({depthAt(corners[0]), depthAt(corners[1]), depthAt(corners[2]),
-                                                  depthAt(corners[3])}));
-    };
-    const bool mayShow = forEachBefore(polygon.data(), polygon.size(), depthsIn, [&](const Face& face) {
-        if (colour == kUnpainted || face.colour != colour) {
-            cutAway(face.sidesFor(order), seen.polygons);
-        } else if (alike.size() < kMostAlike) {
-            alike.push_back(&face);
-            if (alike.size() >= 64 && std::has_single_bit(alike.size()))
-                lookBehindAlike();
+    ++m_question;
+    visit(box, [&](const Cell& cell, const Rect& rect) {
+        std::array<Place, 4> corners = rect.corners();
+        if (others.size() == kMostFaces || !touches(sides, corners))
+            return false;
+        for (Place& corner : corners)
+            corner.z = slope.z == 0
+                           ? box.low.z
+                           : polygon[0].z + slope.x * (corner.x - polygon[0].x) + slope.y * (corner.y - polygon[0].y);
+        const auto [first, last] = std::ranges::minmax(corners, {}, &Place::z);
+        const double nearest = std::max(first.z, box.low.z),
+                     farthest = slope.z == 0 ? box.high.z : std::min(last.z, box.high.z);
+        if (cell.cover != kNone) {
+            const Face& cover = m_faces[cell.cover];
+            const Side behind = cover.sidesFor(order)[3];
+            if (std::ranges::all_of(corners, [&](const Place& corner) { return behind(corner) > 0; })) {
+                // Of its own colour, it needn't be cut unless others lie before both.
+                if (const std::pair next(cell.cover, cell.colour); std::exchange(latest, next) != next)
+                    addCover(cover.sidesFor(order), (cover.right - cover.left) * (cover.bottom - cover.top),
+                             cell.colour);
+                return false;
+            }
         }
-        return !isHidden && !seen.polygons.empty() && seen.polygons.size() <= kMostPieces;
+        if (nearest > cell.hiddenFrom) {
+            // Pieces beside faces are larger than those beside cells.
+            const bool isSmallest = cell.quarters == 0;
+            if (isSmallest)
+                ask(cell, box, kNowhere, addFace);
+            addCover(rect.sides(), isSmallest ? 0 : (rect.right - rect.left) * (rect.bottom - rect.top), cell.colour);
+            return false;
+        }
+        const bool isKnown = farthest < cell.nearest || (alike.size() == kMostAlike && cell.colour == colour);
+        mayShow |= isKnown || cell.quarters == 0;
+        if (isKnown)
+            return false;
+        ask(cell, box, farthest, addFace);
+        return true;
     });
     if (!mayShow)
         return {};
-    if (seen.polygons.size() > kMostPieces)
+    if (others.size() == kMostFaces)
         return seenOfHalves(polygon, colour, order);
-    if (!isHidden)
-        lookBehindAlike();
-    if (isHidden)
-        return {};
+    // The largest leave least for the others.
+    std::ranges::sort(others, std::greater(), &Cover::size);
+    std::ranges::sort(alike, std::greater(), &Cover::size);
+    Seen seen{{polygon}};
+    for (const Cover& cover : others) {
+        cutAway(cover.sides, seen.polygons);
+        if (seen.polygons.empty())
+            return {};
+        if (seen.polygons.size() > kMostPieces)
+            return seenOfHalves(polygon, colour, order);
+    }
+    // Areas of the same colour needn't be cut, but those that are covered altogether needn't be painted.
+    if (alike.empty())
+        return seen;
+    std::vector<Polygon> left = seen.polygons;
+    for (const Cover& cover : alike) {
+        seen.isCovered |= cutAway(cover.sides, left);
+        if (left.empty())
+            return {};
+        if (left.size() > kMostAlike)
+            break;
+    }
     return seen;
 }
 
@@ -484,17 +619,19 @@ std::vector<WmfFaces::Side> WmfFaces::sidesOf(const Polygon& polygon) {
         const Place &a = polygon[i], &b = polygon[(i + 1) % polygon.size()];
         const double x = area > 0 ? a.y - b.y : b.y - a.y, y = area > 0 ? b.x - a.x : a.x - b.x;
         if (x != 0 || y != 0)
-            sides.push_back({x, y, 0, kReach * std::hypot(x, y) - x * a.x - y * a.y});
+            sides.push_back({x, y, 0, -x * a.x - y * a.y});
     }
     return sides;
 }
 
-/// Each meets fewer faces than the whole.
+/// Each meets fewer faces than the whole. What is smaller than a pixel is seen or not.
 WmfFaces::Seen WmfFaces::seenOfHalves(const Polygon& polygon, uint32_t colour, uint32_t order) const {
-    const auto [left, right] = std::ranges::minmax(polygon, {}, &Place::x);
-    const auto [top, bottom] = std::ranges::minmax(polygon, {}, &Place::y);
-    const bool isWide = right.x - left.x > bottom.y - top.y;
-    const Side side = isWide ? Side{1, 0, 0, -(left.x + right.x) / 2} : Side{0, 1, 0, -(top.y + bottom.y) / 2};
+    const auto [low, high] = boxOf(polygon.data(), polygon.size());
+    const Place middle = (low + high) * 0.5;
+    const bool isWide = high.x - low.x > high.y - low.y;
+    if (std::max(high.x - low.x, high.y - low.y) < 1)
+        return hides(middle, order) ? Seen() : Seen{{polygon}};
+    const Side side = isWide ? Side{1, 0, 0, -middle.x} : Side{0, 1, 0, -middle.y};
     const auto [first, second] = split(polygon, side);
     Seen seen = seenOf(first, colour, order);
     Seen other = seenOf(second, colour, order);
@@ -505,10 +642,16 @@ WmfFaces::Seen WmfFaces::seenOfHalves(const Polygon& polygon, uint32_t colour, u
 
 bool WmfFaces::hides(const Place& place, uint32_t order) const {
     bool isHidden = false;
-    const auto depthsIn = [&](const auto&, const auto&) { return Depths(place.z, place.z); };
-    const bool mayShow = forEachBefore(&place, 1, depthsIn, [&](const Face& face) {
-        isHidden = std::ranges::all_of(face.sidesFor(order), [&](const Side& side) { return side(place) > 0; });
-        return !isHidden;
+    ++m_question;
+    const Box box{place, place};
+    visit(box, [&](const Cell& cell, const Rect&) {
+        isHidden |= place.z > cell.hiddenFrom;
+        if (isHidden || place.z < cell.nearest)
+            return false;
+        ask(cell, box, place.z, [&](const Face& face) {
+            isHidden |= std::ranges::all_of(face.sidesFor(order), [&](const Side& side) { return side(place) > 0; });
+        });
+        return true;
     });
-    return isHidden || !mayShow;
+    return isHidden;
 }

@@ -10,6 +10,9 @@
 
 /// The faces of a view as they lie on the page. They hide what is behind them, but nothing that they share an edge
 /// with, and of what lies on them only what was drawn before them. Draw thread.
+///
+/// The page is divided into cells until few faces are left in each, but not below some pixels: there faces that can't
+/// be told apart on paper count as one. So the work has a limit, whatever the faces are.
 class WmfFaces {
 public:
     /// Pixels of the page, and a depth that grows away from the eye.
@@ -45,44 +48,81 @@ private:
     struct Face {
         Sides sides;
         double room; ///< by which the last side keeps clear of what lies on the face, and as much before it
-        double nearest, left, top, right, bottom;
+        double nearest, farthest, left, top, right, bottom;
         uint32_t colour, order;
         Sides sidesFor(uint32_t drawn) const;
     };
-    Seen seenOfHalves(const Polygon& polygon, uint32_t colour, uint32_t order) const;
-    /// Whether anything was hidden.
-    static bool cutAway(const Sides& sides, std::vector<Polygon>& polygons);
-    struct Cells {
-        int left, top, right, bottom; ///< all included; none when right is less than left
+    struct Box {
+        Place low, high;
     };
-    using Depths = std::pair<double, double>; ///< from the nearest to the farthest
+    static Box boxOf(const Place* places, size_t count);
+    struct Rect {
+        double left, top, right, bottom;
+        std::array<Place, 4> corners() const;
+        Rect quarter(uint32_t i) const;
+        Sides sides() const;
+        bool meets(const Box& box) const {
+            return box.low.x <= right && box.high.x >= left && box.low.y <= bottom && box.high.y >= top;
+        }
+    };
     /// A face in a cell, with what tells mostly that it doesn't matter.
     struct Entry {
         float nearest, left, top, right, bottom;
         uint32_t face;
     };
+    static constexpr uint32_t kNone = 0xFFFFFFFF;
+    static constexpr double kNowhere = 1e300;
     struct Cell {
-        std::vector<Entry> faces;           ///< the nearest first
-        double hiddenFrom = 1e300;          ///< something covers the whole cell; faces behind it aren't here
-        uint32_t cover = 0, coverCount = 1; ///< that face, or two that stand for many
-        uint32_t colour = kUnpainted;       ///< of all its faces, if they have the same
+        double nearest = kNowhere;    ///< nothing before that is hidden
+        double hiddenFrom = kNowhere; ///< all behind that is; faces there aren't in it
+        uint32_t cover = kNone;       ///< a face that lies over the whole cell
+        uint32_t colour = kUnpainted; ///< of all its faces, if they have the same
+        uint32_t quarters = 0;        ///< the first of four cells in its place, which then have the faces
+        std::vector<Entry> faces;     ///< the nearest first
+        std::vector<float> depths;    ///< of points across it, once only what shows at one of them counts
     };
-    Cells cellsOf(double left, double top, double right, double bottom) const;
-    std::array<Place, 4> cornersOf(int column, int row) const;
-    void coverByMany(Cell& cell, const std::array<Place, 4>& corners);
-    /// Calls f(cell, corners) until it answers false.
+    struct Depths {
+        double nearest, farthest;
+    };
+    Depths depthsIn(const Face& face, const std::array<Place, 4>& corners) const;
+    bool replaces(const Face& face, const Face& other, const std::array<Place, 4>& corners) const;
+    void hideBehindQuarters(Cell& cell) const;
+    void insert(uint32_t face, uint32_t cell, const Rect& rect, int level);
+    void settle(Cell& cell, const Rect& rect) const;
+    void settleAll(uint32_t cell, const Rect& rect);
+    void coverTogether(Cell& cell, const Rect& rect) const;
+    void keepSeen(Cell& cell, const Rect& rect) const;
+    void lookAt(Cell& cell, const Rect& rect) const;
+    float depthAt(const Place& place) const;
+    static bool putBefore(std::vector<float>& depths, const Face& face, const Rect& rect);
+    /// Calls f(cell, rectangle) for cells in that box, and for their quarters when it answers true.
     template <typename F>
-    void forEachCellAt(const Place* places, size_t count, const Place& low, const Place& high, F f) const;
-    /// Calls f(face) once for each that may hide a part of that, until it answers false. The other function answers how
-    /// deep what is asked about lies in a cell; what isn't there is deeper at its nearest than at its farthest. False
-    /// without any call when covered cells hide all of it.
-    template <typename In, typename F>
-    bool forEachBefore(const Place* places, size_t count, In depthsIn, F f) const;
+    void visit(const Box& box, const F& f) const {
+        if (!m_cells.empty())
+            visit(0, {0, 0, m_width, m_height}, box, f);
+    }
+    template <typename F>
+    void visit(uint32_t cell, const Rect& rect, const Box& box, const F& f) const {
+        if (!rect.meets(box) || !f(m_cells[cell], rect) || m_cells[cell].quarters == 0)
+            return;
+        for (uint32_t i = 0; i < 4; ++i)
+            visit(m_cells[cell].quarters + i, rect.quarter(i), box, f);
+    }
+    /// Calls f(face) for those of a cell that may hide something in that box before a depth, once for each question.
+    template <typename F>
+    void ask(const Cell& cell, const Box& box, double farthest, const F& f) const;
+    Seen seenOfHalves(const Polygon& polygon, uint32_t colour, uint32_t order) const;
+    /// Whether anything was hidden.
+    static bool cutAway(const Sides& sides, std::vector<Polygon>& polygons);
 
     const double m_width, m_height;
     std::deque<Face> m_faces; ///< there may be millions: they aren't moved
-    double m_nearest = 1e300, m_farthest = -1e300;
-    int m_across = 0;
+    double m_nearest = kNowhere, m_farthest = -kNowhere, m_same = 0;
+    int m_deepest = 0; ///< cells have quarters down to there
+    /// There faces must show at a point of the cell to go on: they are so many and so large that looking for smaller
+    /// parts of each would take too long.
+    int m_coarse = 0;
+    int64_t m_visits = 0;
     std::vector<Cell> m_cells;
     mutable std::vector<uint32_t> m_asked; ///< the last question that each face was looked at for
     mutable uint32_t m_question = 0;

@@ -2,6 +2,7 @@
 
 #include "images/RasterImageEffect.h"
 #include "images/RasterImageNode.h"
+#include "metafile/joinStretches.h"
 #include "ownerdraw/GsGdiRenderNode.h"
 #include "render/device/IImage.h"
 #include "render/meshes/MeshReader.h"
@@ -54,11 +55,8 @@ struct ImageDib {
     uint8_t* pixel(int x, int y) { return &bits[size_t(y) * size_t(bitmap.rowBytes) + size_t(x) * 3]; }
 };
 
-/// A row of the page on which a part of the picture is seen.
-struct Run {
-    int left, right;
-    bool operator==(const Run&) const = default;
-};
+/// Of a row of the page: from there to there a part of the picture is seen.
+using Run = std::pair<int, int>;
 
 /// The runs of each row that triangles leave of the picture.
 std::vector<std::vector<Run>> visibleRuns(const std::vector<WmfPage::Polygon>& polygons, int top, int bottom,
@@ -81,15 +79,7 @@ std::vector<std::vector<Run>> visibleRuns(const std::vector<WmfPage::Polygon>& p
             if (from < to)
                 runs.push_back({from, to});
         }
-        // Those of neighbouring triangles are one.
-        std::ranges::sort(runs, {}, &Run::left);
-        size_t kept = 0;
-        for (const Run& run : runs)
-            if (kept > 0 && run.left <= runs[kept - 1].right)
-                runs[kept - 1].right = std::max(runs[kept - 1].right, run.right);
-            else
-                runs[kept++] = run;
-        runs.resize(kept);
+        joinStretches(runs); // those of neighbouring triangles are one
     }
     return rows;
 }
@@ -178,11 +168,11 @@ void paintPixels(const std::function<const uint8_t*(int, int)>& pixelAt, std::ve
             ++last;
         // What lies below a band's edge would show through in programs that smooth it: there the picture lies twice.
         if (first > 0)
-            for (const Run& above : rows[first - 1])
-                for (const Run& run : rows[first])
-                    paintPart(std::max(above.left, run.left), std::min(above.right, run.right), first - 1, first + 1);
-        for (const Run& run : rows[first])
-            paintPart(run.left, run.right, first, last);
+            for (const auto& [left, right] : rows[first - 1])
+                for (const auto& [from, to] : rows[first])
+                    paintPart(std::max(left, from), std::min(right, to), first - 1, first + 1);
+        for (const auto& [from, to] : rows[first])
+            paintPart(from, to, first, last);
         first = last;
     }
 }

@@ -326,5 +326,9 @@ TEST_P(HostServicesTest, ViewsAreCapturedWhereverTheyLie) {
     for (const int at : {2, 20, 37})
         EXPECT_EQ(pixels->get32(at, at) & 0xFFFFFF, pixels->get32(20, 2) & 0xFFFFFF) << at;
     EXPECT_NE(pixels->get32(37, 37) & 0xFFFFFF, 0U);
+    // One that reaches out of the view has what lies in it.
+    const auto larger = view->captureImage({0, 0}, {0, 0, 49, 49}, true, GS::kAsIs, false);
+    ASSERT_TRUE(larger);
+    EXPECT_NE(larger->createContext(Imvo::Image::Read, 50, 50, 0, 0, 0)->get32(20, 30) & 0xFFFFFF, 0U);
 }
 } // namespace

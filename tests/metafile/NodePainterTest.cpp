@@ -132,6 +132,53 @@ TEST(NodePainter, areasCoverWhatWasDrawnOnTheirPlaceBefore) {
     EXPECT_FALSE(faces.hides({150, 50, 4.5}, kOrder + 1));
 }
 
+TEST(NodePainter, areasAreCutWhereOthersLieBeforeTheirLikes) {
+    WmfFaces faces{1000, 600};
+    constexpr uint32_t kWall = 1, kBall = 2;
+    const auto addSquare = [&](double left, double right, double depth, uint32_t colour) {
+        faces.add({left, 0, depth}, {right, 0, depth}, {right, 600, depth}, colour);
+        faces.add({left, 0, depth}, {right, 600, depth}, {left, 600, depth}, colour);
+    };
+    for (int i = 0; i < 20; ++i) // narrow ones, so that there are cells
+        addSquare(10 * i, 10 * i + 10, 1, kBall);
+    addSquare(0, 400, 5, kWall);
+    faces.sortIntoCells();
+    const auto seen = faces.seenOf({{0, 100, 9}, {600, 100, 9}, {600, 500, 9}, {0, 500, 9}}, kWall);
+    EXPECT_FALSE(seen.polygons.empty());
+    for (const WmfFaces::Polygon& polygon : seen.polygons)
+        for (const WmfFaces::Place& corner : polygon)
+            EXPECT_GT(corner.x, 199);
+}
+
+TEST(NodePainter, ofFacesAsLargeAsThePageTheNearestAreSeen) {
+    WmfFaces faces{1000, 600};
+    std::vector<WmfFaces::Polygon> all;
+    uint32_t random = 1;
+    const auto next = [&](double size) { return (random = random * 1664525 + 1013904223) / 4294967296.0 * size; };
+    for (uint32_t i = 0; i < 1000; ++i) {
+        WmfFaces::Polygon& corners = all.emplace_back();
+        for (int k = 0; k < 3; ++k)
+            corners.push_back({next(1000), next(600), next(600)});
+        faces.add(corners[0], corners[1], corners[2], i);
+    }
+    faces.sortIntoCells();
+    const auto isBefore = [](const WmfFaces::Polygon& face, const WmfFaces::Place& place) {
+        const WmfFaces::Place u = face[1] - face[0], v = face[2] - face[0], way = place - face[0];
+        const double area = u.x * v.y - u.y * v.x;
+        const double second = (way.x * v.y - way.y * v.x) / area, third = (u.x * way.y - u.y * way.x) / area;
+        return second > 0 && third > 0 && second + third < 1 && u.z * second + v.z * third < way.z - 10;
+    };
+    size_t pieces = 0, wrong = 0;
+    for (uint32_t i = 0; i < all.size(); ++i)
+        for (const WmfFaces::Polygon& piece : faces.seenOf(all[i], i).polygons) {
+            const WmfFaces::Place middle = (piece[0] + piece[1] + piece[2]) * (1 / 3.0);
+            wrong += std::ranges::any_of(all, [&](const auto& other) { return isBefore(other, middle); });
+            ++pieces;
+        }
+    EXPECT_GT(pieces, 1000u);
+    EXPECT_LE(wrong, pieces / 1000) << "only beside the steepest, which keep clear of others";
+}
+
 TEST(NodePainter, piecesOfAnAreaLeaveNoSlits) {
     windows::RecordingDeviceContext context;
     WmfPage page(context, 1000, 600);

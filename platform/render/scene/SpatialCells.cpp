@@ -127,6 +127,10 @@ void ASpatialCell::Add(ARenderNode* node) {
 }
 
 bool ASpatialCell::Remove(ARenderNode* node) {
+    if (mLeft.size() > static_cast<std::size_t>(mCount) + 64) { // nobody may ever ask for what is here
+        Reorder();
+        FreeLeft();
+    }
     const auto place = mPlaces.find(node);
     if (place == mPlaces.end())
         return false;
@@ -171,7 +175,12 @@ void ASpatialCell::Settle() {
             if (mEntries[entry].Node && !Place(entry))
                 break;
     }
-    mFree.insert(mFree.end(), mLeft.begin(), mLeft.end()); // nobody waits there any more
+    FreeLeft();
+}
+
+void ASpatialCell::FreeLeft() {
+    std::erase_if(mWaiting, [&](int entry) { return !mEntries[entry].Node; });
+    mFree.insert(mFree.end(), mLeft.begin(), mLeft.end());
     mLeft.clear();
 }
 

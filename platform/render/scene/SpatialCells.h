@@ -78,6 +78,7 @@ private:
     /// Takes them as they are sorted here: only the late ones are out of place.
     void Sort(std::vector<int>& entries) const;
     void Reorder();
+    void FreeLeft();
     void Settle();
     void Rebuild();
     int MakeBranch(int* entries, int count, int parent);
