@@ -104,6 +104,20 @@ constexpr Glyph glyphs[] = {
     {L'|', "2026"},
     {L'%', "0046 0506161505 3031414030"},
     {L'&', "40141526350201102042"},
+    {L'$', "453616050413334241301001 2620"},
+    {L'^', "042644"},
+    {L'`', "1625"},
+    {L'{', "36252413222130"},
+    {L'}', "16252433222110"},
+    {L'~', "03143243"},
+    {L'\u00B2', "1526351333"},
+    {L'\u00B3', "163625342313"},
+    {L'\u00D7', "1133 1331"},
+    {L'\u00B5', "040b 01103041 4440"},
+    {L'\u2013', "0343"},
+    {L'\u2014', "0343"},
+    {L'\u2019', "2625"},
+    {L'\u20AC', "4536160501103041 0232 0434"},
     {L'\u00B0', "1405162514"},
     {L'\u00B1', "0444 2226 0040"},
     {L'\u2205', "100105163645413010 0046"},
@@ -201,8 +215,7 @@ public:
                        ContourCallback callback) override {
         if (!text || !callback)
             return 0;
-        const size_t whole = std::wcslen(text);
-        Reader reader({text, length < 0 ? whole : std::min(size_t(length), whole)}, raw);
+        Reader reader({text, wcsnlen(text, uint32_t(length))}, raw); // pieces of texts needn't end
         reader.underline = style.isUnderlined();
         reader.overline = style.isOverlined();
         int32_t drawn = 0;

@@ -3,6 +3,7 @@
 #include <atomic>
 #include <chrono>
 #include <cstdlib>
+#include <dlfcn.h>
 #include <mutex>
 
 namespace windows {
@@ -48,6 +49,14 @@ std::filesystem::path executableFolder() {
 void setExecutableFolder(const std::filesystem::path& value) {
     std::lock_guard lock(folderMutex);
     folder = value;
+}
+
+std::filesystem::path libraryFolder() {
+    Dl_info found;
+    if (!dladdr(reinterpret_cast<const void*>(&libraryFolder), &found) || !found.dli_fname)
+        return {};
+    std::error_code error;
+    return std::filesystem::absolute(found.dli_fname, error).parent_path();
 }
 
 void setEnvironment(const char* name, const std::string& value) { setenv(name, value.c_str(), 1); }

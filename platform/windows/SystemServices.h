@@ -21,6 +21,8 @@ int random15();
 /// Where the fragment library and the plug-ins lie.
 std::filesystem::path executableFolder();
 void setExecutableFolder(const std::filesystem::path& folder);
+/// Where this library itself lies.
+std::filesystem::path libraryFolder();
 /// Writes the process environment; std::getenv reads it.
 void setEnvironment(const char* name, const std::string& value);
 

@@ -1,9 +1,13 @@
 #include "common/GsDoor.h"
 
 #include "common/GsGlobals.h"
+#include "render/device/Sys.h"
+#include "windows/SystemServices.h"
 
 #include <algorithm>
 #include <deque>
+#include <exception>
+#include <string>
 #include <unordered_map>
 
 namespace {
@@ -84,6 +88,20 @@ void GsDoor::afterwards(std::function<void()> action) {
         wait(0, std::move(action));
     else
         action();
+}
+
+void GsDoor::tellThrown() noexcept {
+    try {
+        std::wstring what = L"of a type of its own";
+        try {
+            throw;
+        } catch (const std::exception& thrown) {
+            windows::toWide(thrown.what(), what);
+        } catch (...) {
+        }
+        VYR::Devices::Sys::Error((L"the host's code threw an exception: " + what).c_str());
+    } catch (...) { // no memory to tell it
+    }
 }
 
 void GsDoor::wait(int32_t level, std::function<void()> action) {

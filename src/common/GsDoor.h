@@ -26,6 +26,7 @@ public:
         try {
             return call();
         } catch (...) {
+            tellThrown();
             return otherwise;
         }
     }
@@ -34,7 +35,8 @@ public:
         const Outside outside;
         try {
             call();
-        } catch (...) { // theirs to know
+        } catch (...) {
+            tellThrown();
         }
     }
 
@@ -69,6 +71,8 @@ private:
 
     static void wait(int32_t level, std::function<void()> action);
     static void catchUp();
+    /// Within a catch: those who wrote what was called read of it on stderr.
+    static void tellThrown() noexcept;
 
     bool m_onMainThread;
     bool m_former = false;

@@ -1,8 +1,5 @@
 #pragma once
 
-#include "common/GsGlobals.h"
-
-#include <cassert>
-
-/// At the doors of what belongs to the host's user-interface thread. Costs nothing in release builds.
-inline void assertMainThread() { assert(GsGlobals::get().onMainThread()); }
+/// At the doors of what belongs to the host's user-interface thread. Others may wait there for ever: in release builds
+/// the host's developer reads of it on stderr.
+void assertMainThread();

@@ -2,6 +2,7 @@
 
 #include "frame/GsImageBuffers.h"
 #include "imaging/ImageServices.h"
+#include "render/device/Sys.h"
 
 #include <algorithm>
 #include <cstring>
@@ -30,10 +31,16 @@ void changePixels(KV_Shared_Image& image, Change change) {
 
 } // namespace
 
+void tellMissingPicture(const wchar_t* path) {
+    if (path && *path)
+        VYR::Devices::Sys::Warning((path + std::wstring(L" can't be read: the picture isn't shown")).c_str());
+}
+
 KV_Shared_Image readImageFile(const wchar_t* path, uint32_t readOption, int& width, int& height) {
     auto* services = dynamic_cast<YqIntImgServices2*>(getYqIntImgServices());
     std::unique_ptr<Imvo::Image> image = services ? services->read(path, readOption, width, height) : nullptr;
     if (!image) {
+        tellMissingPicture(path);
         width = height = 256;
         image = allocateImageBuffer(width, height, false);
     }

@@ -12,6 +12,8 @@ class Image;
 // Pictures between files, the imaging library and the older graphics library, whose shared images materials,
 // backgrounds and painted content keep as textures. On the thread of the caller.
 
+/// Says on stderr which file the host's developer looks for in vain; a path that is empty or null says nothing.
+void tellMissingPicture(const wchar_t* path);
 /// A file that is missing or can't be read gives an empty picture of 256 x 256 pixels.
 KV_Shared_Image readImageFile(const wchar_t* path, uint32_t readOption, int& width, int& height);
 /// The same into a slot. A fade from 0 to less than 1 makes the picture so much more transparent.

@@ -5,6 +5,7 @@
 #include "host/ZxDbImage.h"
 #include "host/ZxDbImageDefinition.h"
 #include "host/ZxGeMatrix3d.h"
+#include "images/GsImageFiles.h"
 #include "images/GsImageModels.h"
 #include "images/GsRasterImageRegistry.h"
 #include "imaging/ImageServices.h"
@@ -104,11 +105,14 @@ GsPtr<GsRasterImage> GsRasterImage::initFromImageEntity(const ZxDbRasterImage& e
     made->takeFrom(entity);
     made->m_definitionId = entity.definitionId().value();
     made->m_registryKey = GsRasterImageRegistry::keyOf(entity.definitionId().database());
-    if (const Opened<ZxDbImageDefinition> definition(entity.definitionId()); definition)
+    if (const Opened<ZxDbImageDefinition> definition(entity.definitionId()); definition) {
         if (const Imvo::Image* image = definition->loadImage()) {
             fill.image = *image;
             fill.fileName = definition->fileName();
+        } else {
+            tellMissingPicture(definition->fileName().c_str());
         }
+    }
     return made;
 }
 

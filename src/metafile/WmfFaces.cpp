@@ -525,6 +525,9 @@ WmfFaces::Seen WmfFaces::seenOf(const Polygon& polygon, uint32_t colour, uint32_
         Sides sides;
         double size;
     };
+    // Painting what its own colour hides does no harm: where large areas are many, it isn't looked for any more.
+    constexpr int64_t kUsualCells = 100, kMostCells = 10'000'000;
+    const bool isLate = m_cellsAsked > kMostCells;
     std::vector<Cover> others, alike;
     const auto addCover = [&](const Sides& sides, double size, uint32_t itsColour) {
         if (isOutside(sides, polygon))
@@ -538,10 +541,12 @@ WmfFaces::Seen WmfFaces::seenOf(const Polygon& polygon, uint32_t colour, uint32_
     };
     bool mayShow = false;
     std::pair latest(kNone, kUnpainted);
+    int64_t cells = 0;
     const Place slope = slopeOf(polygon);
     const std::vector<Side> sides = sidesOf(polygon);
     ++m_question;
     visit(box, [&](const Cell& cell, const Rect& rect) {
+        ++cells;
         std::array<Place, 4> corners = rect.corners();
         if (others.size() == kMostFaces || !touches(sides, corners))
             return false;
@@ -571,13 +576,15 @@ WmfFaces::Seen WmfFaces::seenOf(const Polygon& polygon, uint32_t colour, uint32_
             addCover(rect.sides(), isSmallest ? 0 : (rect.right - rect.left) * (rect.bottom - rect.top), cell.colour);
             return false;
         }
-        const bool isKnown = farthest < cell.nearest || (alike.size() == kMostAlike && cell.colour == colour);
+        const bool isAlike = colour != kUnpainted && cell.colour == colour;
+        const bool isKnown = farthest < cell.nearest || (isAlike && (isLate || alike.size() == kMostAlike));
         mayShow |= isKnown || cell.quarters == 0;
         if (isKnown)
             return false;
         ask(cell, box, farthest, addFace);
         return true;
     });
+    m_cellsAsked += std::max<int64_t>(cells - kUsualCells, 0);
     if (!mayShow)
         return {};
     if (others.size() == kMostFaces)
@@ -585,7 +592,7 @@ WmfFaces::Seen WmfFaces::seenOf(const Polygon& polygon, uint32_t colour, uint32_
     // The largest leave least for the others.
     std::ranges::sort(others, std::greater(), &Cover::size);
     std::ranges::sort(alike, std::greater(), &Cover::size);
-    Seen seen{{polygon}};
+    Seen seen{{polygon}, isLate};
     for (const Cover& cover : others) {
         cutAway(cover.sides, seen.polygons);
         if (seen.polygons.empty())

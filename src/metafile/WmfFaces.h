@@ -126,4 +126,5 @@ private:
     std::vector<Cell> m_cells;
     mutable std::vector<uint32_t> m_asked; ///< the last question that each face was looked at for
     mutable uint32_t m_question = 0;
+    mutable int64_t m_cellsAsked = 0; ///< for areas, beyond what is usual
 };

@@ -489,7 +489,8 @@ void GsModel::setViewMode(uint32_t mode) {
 }
 
 bool GsModel::sharesRenderTypeWith(const ZxArray<ZxGsModel*>& models) const {
-    return std::ranges::all_of(models, [&](const ZxGsModel* model) { return model->renderType() == m_renderType; });
+    return std::ranges::all_of(models,
+                               [&](const ZxGsModel* model) { return model && model->renderType() == m_renderType; });
 }
 
 void GsModel::setDimmingExclusions(std::set<ZxDbObjectId> ids) {

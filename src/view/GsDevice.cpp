@@ -113,6 +113,8 @@ void GsDevice::unlink(GsView& view) {
 }
 
 bool GsDevice::add(ZxGsView* hostView) {
+    if (!hostView)
+        return false;
     auto* view = static_cast<GsView*>(hostView);
     view->setWantedDevice(this);
     if (waits(*this, &GsDevice::add, hostView) || view->waits(*this, &GsDevice::add, hostView))
@@ -138,6 +140,8 @@ bool GsDevice::add(ZxGsView* hostView) {
 }
 
 bool GsDevice::erase(ZxGsView* hostView) {
+    if (!hostView)
+        return false;
     auto* view = static_cast<GsView*>(hostView);
     if (view->device() == this)
         view->setWantedDevice(nullptr);
@@ -482,7 +486,7 @@ uint32_t GsDevice::getBackgroundColor() const { return swapRedAndBlue(m_backgrou
 
 void GsDevice::setLogicalPalette(const uint32_t* colors, int32_t count) {
     const auto former = m_logicalColors;
-    m_logicalColors = GsAttributeCache::get().colorPalette(colors, std::clamp(count, 0, 256))->colors;
+    m_logicalColors = GsAttributeCache::get().colorPalette(colors, colors ? std::clamp(count, 0, 256) : 0)->colors;
     postLogicalPalette();
     refreshViewPalettes();
     if (m_logicalColors != former)
@@ -499,7 +503,7 @@ void GsDevice::postLogicalPalette() {
 void GsDevice::setPhysicalPalette(const uint8_t (*entries)[4], int32_t count) {
     m_palette = {};
     m_paletteDisplay = true;
-    count = std::clamp(count, 0, 256);
+    count = entries ? std::clamp(count, 0, 256) : 0;
     for (int32_t i = 0; i < 256; ++i)
         m_palette.set_entry(i, i < count ? KV_RGB32{entries[i][0], entries[i][1], entries[i][2], 255} : kOpaqueBlack);
     m_paletteOption = KV_Option_Value(m_palette);

@@ -518,7 +518,11 @@ void GsView::addClippedDirtyRect(const ZxGsDCRect& rect) {
         m_invalidation.types[ZxGsModel::kContrast].rects.push_back(inside);
 }
 
-bool GsView::isValid() const { return m_invalidation.isClean() && !m_regenerated.any; }
+bool GsView::isValid() const {
+    // Hosts update until everything is valid, and a minimised window has nothing to show.
+    const bool hasRoom = !m_device || !isEmpty(m_viewport.clippedRect);
+    return !hasRoom || (m_invalidation.isClean() && !m_regenerated.any);
+}
 
 void GsView::invalidateAll() {
     for (uint32_t type = 0; type < GsViewInvalidation::kRenderTypes; ++type)

@@ -48,6 +48,8 @@ TEST_F(Device, KeepsItsViewsInOrder) {
     device->eraseAll();
     EXPECT_TRUE(device->views().empty());
     EXPECT_TRUE(device->isValid());
+    EXPECT_FALSE(device->add(nullptr));
+    EXPECT_FALSE(device->erase(nullptr));
 }
 
 TEST_F(Device, KeepsItsSizeWhileItsWindowHasNone) {
@@ -57,6 +59,8 @@ TEST_F(Device, KeepsItsSizeWhileItsWindowHasNone) {
     device->onSize(640, 400);
     EXPECT_EQ(GsChangeCounter::current(), before);
     device->onSize(0, 0);
+    view->setViewport({0, 0, -1, -1});
+    EXPECT_TRUE(view->isValid()) << "nothing can be shown, so nothing is due";
     EXPECT_EQ(device->width(), 640);
     device->onSize(100, 100);
     EXPECT_EQ(device->width(), 100);
@@ -85,6 +89,8 @@ TEST_F(Device, TakesTheHostsColours) {
     EXPECT_EQ(device->logicalColor(1), 0xFF0A0B0Cu);
     EXPECT_EQ(renderer.get_option(L"Palette").palette().entry(1).red, 0x0A);
     device->setPhysicalPalette(entries, -5); // a count that makes no sense changes no memory
+    device->setPhysicalPalette(nullptr, 2);
+    device->setLogicalPalette(nullptr, 256);
 }
 
 class PaletteDevice : public Device {

@@ -18,6 +18,8 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <link.h>
+#include <span>
 #include <string>
 #include <thread>
 
@@ -28,6 +30,21 @@ using Kernel = GsKernelFixture;
 size_t threadCount() {
     const std::filesystem::directory_iterator tasks("/proc/self/task");
     return size_t(std::distance(begin(tasks), end(tasks)));
+}
+
+TEST(Kernel, IsLoadedByProgramsThatRunAlready) {
+    // Of what threads keep in place, the system's loader leaves them little more than a thousand bytes.
+    const auto measure = [](dl_phdr_info* library, size_t, void* largest) {
+        const std::span headers(library->dlpi_phdr, library->dlpi_phnum);
+        for (const auto& header : headers)
+            if (header.p_type == PT_TLS && std::string_view(library->dlpi_name).find("gsgraphics") != std::string::npos)
+                *static_cast<size_t*>(largest) = header.p_memsz;
+        return 0;
+    };
+    size_t size = 0;
+    dl_iterate_phdr(measure, &size);
+    EXPECT_GT(size, 0u);
+    EXPECT_LT(size, 1000u);
 }
 
 TEST(Kernel, ComesAndGoesAsOftenAsTheHostLikes) {

@@ -2,14 +2,18 @@
 #include "host/GsWmfPainterBuilder.h"
 #include "host/ZxArray.h"
 #include "host/ZxDbHostApplicationServices.h"
+#include "host/ZxDbImageDefinition.h"
+#include "host/ZxDbRasterImage.h"
 #include "host/ZxGsDrawableLink.h"
 #include "host/ZxGsGraphicsObject.h"
 #include "imaging/Image.h"
 #include "imaging/PictureFile.h"
 #include "older/KV_Plot_Config.h"
+#include "render/device/Sys.h"
 
 #include <cmath>
 #include <filesystem>
+#include <stdexcept>
 #include <unistd.h>
 
 namespace {
@@ -314,6 +318,24 @@ TEST_P(HostServicesTest, SurvivesWhatHostsLeaveOut) {
     ZxArray<ZxWmfPainter*> painters;
     painters.append(services->painterBuilder()->createPainter(nullptr));
     services->drawToMetafile(painters, nullptr);
+}
+
+TEST_P(HostServicesTest, TellsWhatFailedInTheHostsEntities) {
+    using testing::Contains, testing::HasSubstr;
+    auto* definition = db.add(std::make_unique<ZxDbImageDefinition>(), {});
+    definition->setFileName(L"/nowhere/photo.jpg");
+    auto picture = std::make_unique<ZxDbDrawn<ZxDbRasterImage>>();
+    picture->setDefinitionId(definition->objectId());
+    picture->onWorldDraw = [&, entity = picture.get()](ZxGiWorldDraw& draw) {
+        services->drawImage(&draw, entity);
+        return true;
+    };
+    db.addEntity(std::move(picture));
+    db.addEntity([](ZxGiWorldDraw&) -> bool { throw std::runtime_error("no such wall"); });
+    VYR::Devices::Sys::ClearLog();
+    draw();
+    EXPECT_THAT(VYR::Devices::Sys::Log(), Contains(HasSubstr(L"no such wall")));
+    EXPECT_THAT(VYR::Devices::Sys::Log(), Contains(HasSubstr(L"/nowhere/photo.jpg")));
 }
 
 TEST_P(HostServicesTest, ViewsAreCapturedWhereverTheyLie) {

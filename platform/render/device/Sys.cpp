@@ -13,6 +13,7 @@
 #include "windows/SystemServices.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <filesystem>
 #include <set>
 
@@ -78,7 +79,12 @@ std::wstring FileHandler::FindImage(const std::wstring& file) const {
 }
 
 bool FileHandler::LoadFragmentLibrary(const wchar_t* file) {
-    return file && Sys::DefaultFragmentManager()->LoadLibrary(file);
+    if (!file)
+        return false;
+    std::error_code error;
+    const std::filesystem::path asked = windows::toPath(file), own = windows::libraryFolder() / asked.filename();
+    const bool isOwnWanted = !std::filesystem::exists(asked, error) && std::filesystem::exists(own, error);
+    return Sys::DefaultFragmentManager()->LoadLibrary(isOwnWanted ? windows::toText(own) : file);
 }
 
 AutoPtr<AVirtualDevice> Sys::CreateVirtualDevice(const ACreationParameters& asked) {
@@ -142,6 +148,8 @@ FileHandler& Sys::Files() {
 void Sys::Error(const wchar_t* text, void*) {
     Journal& log = TheLog();
     std::lock_guard lock(log.mutex);
+    if (text && std::find(log.entries.begin(), log.entries.end(), text) == log.entries.end())
+        std::fprintf(stderr, "Graphics system: %s\n", windows::toPath(text).c_str());
     if (log.entries.size() == kMostEntries)
         log.entries.erase(log.entries.begin());
     log.entries.emplace_back(text ? text : L"");

@@ -61,7 +61,7 @@ public:
     void AddImageSearchPath(const wchar_t* folder);
     // The file itself or its first match in the search paths; empty when there is none. Any thread.
     std::wstring FindImage(const std::wstring& file) const;
-    // False for a missing file, which stops nothing.
+    // One that is missing is looked for beside this library. False when there is none, which stops nothing.
     bool LoadFragmentLibrary(const wchar_t* file);
     void PlugInDirectory(const wchar_t* folder) { mPlugIns = folder; }
     SearchPathList& ShaderPaths() { return mShaderPaths; }
@@ -89,7 +89,7 @@ public:
     static SystemShaderParameters& ShaderParameters();
     static FileHandler& Files();
 
-    // Any thread; kept in a log.
+    // Any thread; kept in a log, and told on stderr unless they still stand there.
     static void Error(const wchar_t* text, void* more = nullptr);
     static void Warning(const wchar_t* text, void* more = nullptr);
     static std::vector<std::wstring> Log();

@@ -35,7 +35,7 @@ bool FragmentManager::LoadLibrary(const KString& path) {
     };
     std::ifstream file(windows::toPath(path));
     if (!file) {
-        report(0, L"the fragment library can't be read");
+        Sys::Error((path + L" can't be read, and nothing is drawn without it").c_str());
         return false;
     }
     const auto find = [&](const UString* name) {

@@ -1,5 +1,6 @@
 #include "capture/objects/QorMaterialTraits.h"
 
+#include "images/GsImageFiles.h"
 #include "shading/findMapFile.h"
 
 #include <algorithm>
@@ -38,8 +39,11 @@ void QorMaterialTraits::setMap(GsMaterial::Map channel, const ZxGiMaterialMap& m
     if (map.source() == kFile) {
         const auto* image = dynamic_cast<const ZxGiImageFileTexture*>(map.texture());
         const wchar_t* file = image ? findMapFileCached(image->sourceFileName().c_str()) : nullptr;
-        if (!file)
+        if (!file) {
+            if (image)
+                tellMissingPicture(image->sourceFileName().c_str());
             return;
+        }
         m_material.setImageMap(channel, file, blend, mapper, map.filter());
     } else if (map.source() == kProcedural && dynamic_cast<const ZxGiProceduralTexture*>(map.texture())) {
         m_material.setMap(channel, map.texture(), blend, mapper, map.filter());

@@ -75,7 +75,7 @@ std::optional<GsTextRuns> GsTextRuns::make(const ZxGePoint3d& position, const Zx
                        (style.isVertical() ? GsTextDrawable::kVertical : 0);
     runs.m_drawFlags = drawFlags;
 
-    std::wstring shown(text, std::min(size_t(uint32_t(length)), std::wcslen(text)));
+    std::wstring shown(text, wcsnlen(text, uint32_t(length)));
     bool underline = style.isUnderlined(), overline = style.isOverlined();
     if (raw && starts) {
         runs.m_starts.assign(starts, starts + shown.size());

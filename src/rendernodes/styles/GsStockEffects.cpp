@@ -23,6 +23,7 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <memory>
 
 using namespace VYR::Devices;
 
@@ -111,8 +112,9 @@ GsEffect sharedInstance(const UString* effectName, const std::array<uint32_t, Co
         std::array<uint32_t, Count> record{};
         bool operator==(const Key&) const = default;
     };
-    thread_local GsRecentAnswers<Key, EffectInstance*> recent;
-    return recent.get({device->Caches()->Serial(), record}, [&](const Key&) {
+    // Apart: a program that loads the library while it runs has little room for what threads keep in place.
+    thread_local const auto recent = std::make_unique<GsRecentAnswers<Key, EffectInstance*>>();
+    return recent->get({device->Caches()->Serial(), record}, [&](const Key&) {
         return findOrCreateInstance(
             *device, effectName, internRecordKey(effectName, record), pictures,
             [](EffectInstance& made, void* argument) {

@@ -11,6 +11,8 @@
 #include <gtest/gtest.h>
 
 #include <numbers>
+#include <numeric>
+#include <span>
 
 using Quor::ErrorStatus;
 
@@ -118,6 +120,25 @@ TEST(TextEngine, drawsUnitHighCharactersFromTheOrigin) {
     EXPECT_DOUBLE_EQ(drawn.high.y, 0);
     EXPECT_LT(drawn.low.y, -2);
     EXPECT_DOUBLE_EQ(drawn.low.x, -drawn.high.x);
+}
+
+TEST(TextEngine, knowsAllCharactersOfPlans) {
+    const auto strokesOf = [](wchar_t character) {
+        std::vector<std::pair<double, double>> points;
+        ZxGiTextEngine::create()->tessellate(
+            ZxGiTextStyle(), &character, 1, true, 0, &points,
+            [](int32_t contours, const int32_t* counts, const ZxGePoint3d* drawn, void* context) {
+                for (const ZxGePoint3d& p : std::span(drawn, size_t(std::accumulate(counts, counts + contours, 0))))
+                    static_cast<std::vector<std::pair<double, double>>*>(context)->emplace_back(p.x, p.y);
+            });
+        return points;
+    };
+    const auto unknown = strokesOf(L'\u4E2D');
+    std::wstring characters = L"\u00B0\u00B1\u00B2\u00B3\u00D7\u00D8\u20AC";
+    for (wchar_t c = L'!'; c <= L'~'; ++c)
+        characters += c;
+    for (const wchar_t c : characters)
+        EXPECT_NE(strokesOf(c), unknown) << int(c);
 }
 
 TEST(Polyline, answersSegmentsInWorldCoordinates) {
