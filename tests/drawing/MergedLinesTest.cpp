@@ -487,6 +487,24 @@ TEST_P(MergedLines, alongTheFootOfAWallLookAsEachAlone) {
     EXPECT_GT(whites, 200);
 }
 
+TEST_P(MergedLines, nearASlopeKeepTheirOrderOverWhatIsSeenThrough) {
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    const auto half = [](ZxGiSubEntityTraits& traits, auto&) { traits.setTransparency(ZxCmTransparency(0x02000080)); };
+    add({}, script::fill(kFillAlways), script::polygon({{0, 0, 0}, {100, 0, 0}, {100, 10, 5}, {0, 10, 5}}));
+    add({}, trueColor(kGreen), half, DrawingFixture::rectangle(0, 40, 100, 60));
+    for (int i = 0; i < kLines; ++i) {
+        const double x = place(i) + 0.5;
+        lines.push_back(i % 2 == 0 ? add({}, trueColor(kBlue), script::fill(kFillNever), script::circle({x, 50, 0}, 15))
+                                   : add({}, trueColor(kRed), script::line({x - 40, 50, 0}, {x + 40, 50, 0})));
+        lines.back()->setLineWeight(50);
+    }
+    draw();
+    EXPECT_TRUE(isMerged(kLines - 1));
+    for (const int x : {25, 45, 65, 85}) // where circles cross later lines, and the last one earlier ones
+        EXPECT_EQ(pixel(x, 50), kRed) << x;
+    EXPECT_EQ(pixel(75, 50), kBlue);
+}
+
 TEST_P(MergedLines, andAreasOfOneSlopeCoverEachOther) {
     constexpr uint32_t colors[] = {kRed, kGreen, kBlue};
     const auto slab = [](double x, double rise) {

@@ -34,9 +34,11 @@ AutoPtr<SimpleMesh> Place(const SimpleMesh& mesh) {
         const auto both = [&](std::uint32_t, std::uint32_t a, std::uint32_t b) { return f(a), f(b), true; };
         reader.Segments(kLineList, both, items[item].first, end);
     };
+    // In the order of the lines, for some passes draw one plane after the other.
     const auto planes = std::make_shared<std::vector<FlatPlace>>();
+    const FlatPlace* const ofAll = mesh.Plane();
     std::vector<double3> points;
-    bool areAllStraight = true;
+    bool isAnyStraight = false, isLatestStraight = true;
     for (std::size_t i = 0; i < items.size(); ++i) {
         points.clear();
         SBox3 box;
@@ -44,23 +46,21 @@ AutoPtr<SimpleMesh> Place(const SimpleMesh& mesh) {
             points.emplace_back(reader.Position(point));
             box.IncludePoint(points.back());
         });
+        if (points.empty())
+            continue;
         const auto own = FlatPlace::OfThing(box, static_cast<std::uint32_t>(points.size()),
                                             [&](std::uint32_t point) { return points[point]; });
-        if (own && !(own->way == double3())) {
-            planes->push_back(*own);
-            items[i].plane = static_cast<std::uint32_t>(planes->size());
-        } else if (!points.empty()) {
-            areAllStraight = false;
-        }
+        const bool isStraight = own && !(own->way == double3());
+        if (!isStraight && !ofAll)
+            continue;
+        if (isStraight || isLatestStraight)
+            planes->push_back(isStraight ? *own : *ofAll);
+        items[i].plane = static_cast<std::uint32_t>(planes->size());
+        isAnyStraight = isAnyStraight || isStraight;
+        isLatestStraight = isStraight;
     }
-    if (planes->empty())
+    if (!isAnyStraight)
         return nullptr;
-    if (const FlatPlace* ofAll = areAllStraight ? nullptr : mesh.Plane()) {
-        planes->push_back(*ofAll);
-        for (SimpleMesh::Item& item : items)
-            if (item.plane == 0)
-                item.plane = static_cast<std::uint32_t>(planes->size());
-    }
 
     const AutoPtr<AVertexFormat> format = Graphics::WithNumber(*mesh.VertexFormat(), kPlaneUsage);
     const std::size_t size = format->VertexSize();
