@@ -337,19 +337,22 @@ TEST_P(Lines, endWithTheirGapWhereTheNextDashWouldBegin) {
     GetQorInternalServicesInstance()->setLineWeightDisplay(device, true); // shows the shortest dash
     auto* fence = db.addLinetype(L"FENCE", {0.1});
     fence->addDash(-0.2, fence->objectId()); // the host cuts it
+    const auto plain = db.addLinetype(L"PLAIN", {0.1, -0.2})->objectId();
     const auto wide = [](auto& traits, auto&) { traits.setLineWeight(50); };
-    for (const double scale : {28.3, 31.0, 33.7, 37.0}) {
+    for (int kind = 0; kind < 8; ++kind) {
+        const double scale = std::array{28.3, 31.0, 33.7, 37.0}[size_t(kind / 2)];
         std::vector<ZxDbObjectId> lines;
         const double period = 0.3 * scale;
+        const auto linetype = script::linetype(kind % 2 ? plain : fence->objectId(), scale);
         for (int i = 1; i < 9; ++i)
-            lines.push_back(DrawingFixture::add({}, trueColor(kRed), wide, script::linetype(fence->objectId(), scale),
+            lines.push_back(DrawingFixture::add({}, trueColor(kRed), wide, linetype,
                                                 script::line({2, 11.0 * i, 0}, {2 + period * i, 11.0 * i, 0}))
                                 ->objectId());
         draw();
         for (int i = 1; i < 9; ++i) {
             const int end = int(2 + period * i);
-            EXPECT_GT(count(0, 11 * i - 1, end - 2, 11 * i + 1), i) << scale << ' ' << i;
-            EXPECT_EQ(count(end - 1, 11 * i - 1, end + 1, 11 * i + 1), 0) << scale << ' ' << i;
+            EXPECT_GT(count(0, 11 * i - 1, end - 2, 11 * i + 1), i) << kind << ' ' << i;
+            EXPECT_EQ(count(end - 1, 11 * i - 1, end + 1, 11 * i + 1), 0) << kind << ' ' << i;
         }
         for (const ZxDbObjectId line : lines)
             db.erase(line);

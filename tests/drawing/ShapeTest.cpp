@@ -950,6 +950,25 @@ TEST_P(Shapes, ofManyWallsThroughOnePlaceTheLastOneShows) {
     EXPECT_GT(pixel(kSize / 2, kSize / 2), 0xFFFFu);
 }
 
+TEST_P(Shapes, bodiesSeenThroughShowTheirLowerSidesOnTheFloor) {
+    const auto box = [](const ZxGePoint3d& corner, double size, double height) {
+        return [=](Traits&, Geometry& geometry) { geometry.box(corner, {size, 0, 0}, {0, size, 0}, {0, 0, height}); };
+    };
+    add({}, trueColor(kRed), box({0, 0, -7}, 100, 7));
+    add({}, trueColor(kBlue), box({20, 20, 0}, 60, 1))->setTransparency(ZxCmTransparency(0x02000080));
+    view->setVisualStyle(ZxGiVisualStyle(ZxGiVisualStyle::kRendered));
+    for (int i = 0; i < 20; ++i) {
+        view->setView({50 + 60 * std::cos(i * 0.37), 50 + 60 * std::sin(i * 0.37), 90}, {50, 50, 0}, {0, 0, 1}, 110,
+                      110, ZxGsView::kParallel);
+        draw();
+        int others = 0;
+        for (int y = 40; y < 60; ++y)
+            for (int x = 40; x < 60; ++x)
+                others += pixel(x, y) != pixel(50, 50);
+        EXPECT_EQ(others, 0) << i;
+    }
+}
+
 TEST_P(Shapes, roofsLieBeforeTheWallsBelowThem) {
     const auto box = [](double x, double y, double z, double width, double depth, double height) {
         return [=](Traits&, Geometry& geometry) {

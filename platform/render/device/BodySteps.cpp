@@ -39,7 +39,7 @@ void BodySteps::Clear() {
     mLast = 0;
 }
 
-int BodySteps::Find(const SimpleMesh& mesh, const Matrix4<double>& world) {
+int BodySteps::Find(const SimpleMesh& mesh, const Matrix4<double>& world, bool isSeeThrough) {
     const float* const box = mesh.ModelBox();
     const double3 middle = world.TransformPoint(
         double3((double(box[0]) + box[3]) / 2, (double(box[1]) + box[4]) / 2, (double(box[2]) + box[5]) / 2));
@@ -54,31 +54,35 @@ int BodySteps::Find(const SimpleMesh& mesh, const Matrix4<double>& world) {
     if (mEdge == 0)
         mEdge = length;
 
-    // Bodies that only touch have no faces in common that look the same way. Those that reach into each other may, when
-    // they end in the same place or when one lies in the other.
+    // Bodies that only touch have no faces in common that look the same way, but one that is seen through shows its
+    // lower side on the floor. Those that reach into each other may have some when they end in the same place or when
+    // one lies in the other.
     const double gap = 1e-5 * length;
     unsigned used = 0;
     int asked = 0, same = -1;
     const auto ask = [&](const Body& other) {
-        bool doMeet = true, doEndTogether = false, isWithin = true, isAround = true;
+        const double least = isSeeThrough == other.isSeeThrough ? gap : -gap;
+        bool doMeet = true, isSideShared = false, isWithin = true, isAround = true;
         for (int axis = 0; axis < 3; ++axis) {
             const double before = low[axis] - other.low[axis], after = other.high[axis] - high[axis];
-            doMeet = doMeet && std::min(high[axis], other.high[axis]) - std::max(low[axis], other.low[axis]) > gap;
-            doEndTogether = doEndTogether || std::abs(before) < gap || std::abs(after) < gap;
+            const double common = std::min(high[axis], other.high[axis]) - std::max(low[axis], other.low[axis]);
+            doMeet = doMeet && common > least;
+            isSideShared = isSideShared || common < gap || std::abs(before) < gap || std::abs(after) < gap;
             isWithin = isWithin && before >= 0 && after >= 0;
             isAround = isAround && before <= 0 && after <= 0;
         }
-        if (doMeet && (doEndTogether || isWithin || isAround)) {
+        if (doMeet && (isSideShared || isWithin || isAround)) {
             used |= 1u << other.step;
             if (other.mesh == &mesh && other.low == low && other.high == high)
                 same = other.step;
         }
         return ++asked < kMostAsked && same < 0;
     };
+    const double reach = isSeeThrough ? gap : 0;
     std::int64_t from[3], to[3];
     double count = 1;
     for (int axis = 0; axis < 3; ++axis) {
-        const double first = std::floor(low[axis] / mEdge), last = std::floor(high[axis] / mEdge);
+        const double first = std::floor((low[axis] - reach) / mEdge), last = std::floor((high[axis] + reach) / mEdge);
         count *= last - first + 1;
         from[axis] = static_cast<std::int64_t>(first);
         to[axis] = static_cast<std::int64_t>(last);
@@ -114,7 +118,7 @@ int BodySteps::Find(const SimpleMesh& mesh, const Matrix4<double>& world) {
     mLast = step;
 
     const int body = static_cast<int>(mBodies.size());
-    mBodies.push_back({low, high, &mesh, step});
+    mBodies.push_back({low, high, &mesh, isSeeThrough, step});
     if (isLarge)
         mLarge.push_back(body);
     for (std::size_t i = 0; i < cubeCount; ++i) {

@@ -21,12 +21,13 @@ public:
     // All is drawn anew.
     void Clear();
     // Of a mesh with a box, as the matrix places it: from 0 to kMost. The same one drawn twice has the same twice.
-    int Find(const SimpleMesh& mesh, const Matrix4<double>& world);
+    int Find(const SimpleMesh& mesh, const Matrix4<double>& world, bool isSeeThrough);
 
 private:
     struct Body {
         double3 low, high;
         const SimpleMesh* mesh;
+        bool isSeeThrough;
         int step;
     };
     struct Link {

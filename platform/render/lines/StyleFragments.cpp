@@ -318,7 +318,8 @@ private:
             distance = std::fmod(distance * Measure(points[1] - points[0]) / Length(points[1] - points[0]), period);
             distance += distance < 0 ? period : 0;
         }
-        for (double start = -distance; start < length; start += period)
+        mLast = std::max(length / 2, length - kRounded * (length + Measure(points[0])));
+        for (double start = -distance; start < mLast; start += period)
             for (const LineStyle::Mark& mark : mStyle->Marks())
                 Put(mark, start, length);
     }
@@ -356,7 +357,7 @@ private:
             return;
         if (points.size() == 1) {
             const double at = start + points[0].x;
-            if (at >= 0 && at <= length) {
+            if (at >= 0 && at < mLast) {
                 const std::size_t i = Segment(at);
                 Colour(i);
                 mOut->MoveTo(Place(at, points[0].y));
@@ -372,7 +373,7 @@ private:
         if (points.size() == 2 && points[0].y == 0 && points[1].y == 0) {
             const double from = std::max(0.0, start + std::min(points[0].x, points[1].x));
             const double to = std::min(length, start + std::max(points[0].x, points[1].x));
-            if (from >= to)
+            if (from >= std::min(to, mLast))
                 return;
             std::size_t i = Segment(from);
             Colour(i);
@@ -394,6 +395,8 @@ private:
         }
     }
 
+    static constexpr double kRounded = 1e-6; ///< points and scales are of single precision
+
     const Patterns mPatterns;
     const PixelSpace& mSpace;
     double mRoom = static_cast<double>(Devices::VertexRoom() / 4); ///< points that may still be made
@@ -401,6 +404,7 @@ private:
     std::span<const double3> mPoints;
     std::span<const std::uint32_t> mColours; ///< of the points; empty without any
     std::vector<double> mLengths;
+    double mLast = 0; ///< what would begin behind it, at the very end, is left out
     AutoPtr<LineBuffer> mOut;
 };
 

@@ -753,7 +753,8 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
     float offset = 0;
     if (isBody && !context.IsCoat())
         offset = (context.IsEdged() ? kEdgeOffset + BodySteps::kMost * kBodyStep : 0) -
-                 kBodyStep * static_cast<float>(mesh.ModelBox() ? mBodySteps.Find(mesh, world) : 0);
+                 kBodyStep * static_cast<float>(
+                                 mesh.ModelBox() ? mBodySteps.Find(mesh, world, device->CurrentBlend().Enable) : 0);
     const bool hidesInside = faces && plane < 0 && hidesOthers && mColour && mColour->mFace < 0 &&
                              mesh.ClosedSkin() != SimpleMesh::Skin::Open && !planeCount &&
                              !device->CurrentBlend().Enable &&
