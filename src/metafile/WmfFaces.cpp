@@ -490,8 +490,9 @@ std::vector<std::pair<double, double>> WmfFaces::seenOf(const Place& from, const
     return seen;
 }
 
-bool WmfFaces::cutAway(const Sides& sides, std::vector<Polygon>& polygons) {
+bool WmfFaces::cutAway(const Sides& sides, std::vector<Polygon>& polygons) const {
     bool isCut = false;
+    m_cuts += int64_t(polygons.size());
     for (size_t i = polygons.size(); i-- > 0;) {
         if (isOutside(sides, polygons[i]))
             continue;
@@ -520,6 +521,8 @@ WmfFaces::Seen WmfFaces::seenOf(const Polygon& polygon, uint32_t colour, uint32_
     const Box box = boxOf(polygon.data(), polygon.size());
     if (m_cells.empty() || !Rect{0, 0, m_width, m_height}.meets(box))
         return {{polygon}};
+    if (m_cuts > m_mostCuts)
+        return seenOfPixels(polygon, order);
     constexpr size_t kMostPieces = 128, kMostFaces = 256, kMostAlike = 256;
     struct Cover {
         Sides sides;
@@ -645,6 +648,81 @@ WmfFaces::Seen WmfFaces::seenOfHalves(const Polygon& polygon, uint32_t colour, u
     std::ranges::move(other.polygons, std::back_inserter(seen.polygons));
     seen.isCovered |= other.isCovered;
     return seen;
+}
+
+/// What is seen of it in each pixel, told by the pixel's middle.
+WmfFaces::Seen WmfFaces::seenOfPixels(const Polygon& polygon, uint32_t order) const {
+    if (m_pixels.empty()) {
+        m_pixels.resize(m_cells.size());
+        findPixels(0, {0, 0, m_width, m_height});
+    }
+    Seen seen{{}, true};
+    const std::vector<Side> sides = sidesOf(polygon);
+    const Place slope = slopeOf(polygon);
+    if (sides.empty() || slope.z == 0)
+        return seen;
+    const auto put = [&](Place place) {
+        place.z = polygon[0].z + slope.x * (place.x - polygon[0].x) + slope.y * (place.y - polygon[0].y);
+        return place;
+    };
+    const Box box = boxOf(polygon.data(), polygon.size());
+    visit(box, [&](const Cell& cell, const Rect& rect) {
+        std::array<Place, 4> corners = rect.corners();
+        if (!touches(sides, corners))
+            return false;
+        std::ranges::transform(corners, corners.begin(), put);
+        const Pixels& pixels = m_pixels[size_t(&cell - m_cells.data())];
+        if (std::max(std::ranges::min(corners, {}, &Place::z).z, box.low.z) > pixels.farthest)
+            return false;
+        if (cell.quarters != 0)
+            return true;
+        if (pixels.depths.empty()) {
+            std::vector<Polygon> parts{polygon};
+            for (const Side& side : rect.sides())
+                parts[0] = split(parts[0], side).first;
+            if (parts[0].size() < 3)
+                return false;
+            for (const Entry& entry : cell.faces)
+                if (!parts.empty())
+                    cutAway(m_faces[entry.face].sidesFor(order), parts);
+            std::ranges::move(parts, std::back_inserter(seen.polygons));
+            return false;
+        }
+        const double width = (rect.right - rect.left) / kPoints, height = (rect.bottom - rect.top) / kPoints;
+        for (int y = 0; y < kPoints; ++y)
+            for (int x = 0, first = 0; x <= kPoints; ++x) {
+                const double left = rect.left + x * width, top = rect.top + y * height;
+                const Place middle = put({left + width / 2, top + height / 2, 0});
+                if (x < kPoints && middle.z <= double(pixels.depths[size_t(y * kPoints + x)]) &&
+                    std::ranges::all_of(sides, [&](const Side& side) { return side(middle) >= 0; }))
+                    continue;
+                if (first < x) {
+                    const double start = rect.left + first * width;
+                    seen.polygons.push_back({put({start, top, 0}), put({left, top, 0}), put({left, top + height, 0}),
+                                             put({start, top + height, 0})});
+                }
+                first = x + 1;
+            }
+        return false;
+    });
+    return seen;
+}
+
+double WmfFaces::findPixels(uint32_t number, const Rect& rect) const {
+    const Cell& cell = m_cells[number];
+    Pixels& pixels = m_pixels[number];
+    pixels.farthest = kNowhere;
+    if (cell.quarters != 0) {
+        pixels.farthest = -kNowhere;
+        for (uint32_t i = 0; i < 4; ++i)
+            pixels.farthest = std::max(pixels.farthest, findPixels(cell.quarters + i, rect.quarter(i)));
+    } else if (cell.faces.size() > kFew) {
+        pixels.depths.assign(kPoints * kPoints, HUGE_VALF);
+        for (const Entry& entry : cell.faces)
+            putBefore(pixels.depths, m_faces[entry.face], rect);
+        pixels.farthest = double(std::ranges::max(pixels.depths));
+    }
+    return pixels.farthest = std::min(pixels.farthest, cell.hiddenFrom);
 }
 
 bool WmfFaces::hides(const Place& place, uint32_t order) const {

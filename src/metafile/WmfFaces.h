@@ -19,7 +19,10 @@ public:
     using Place = VYR::Objects::double3;
     using Polygon = std::vector<Place>;
 
-    WmfFaces(double width, double height) : m_width(width), m_height(height) {}
+    /// After so many cuts of areas further ones are told pixel by pixel.
+    static constexpr int64_t kMostCuts = 50'000'000;
+    WmfFaces(double width, double height, int64_t mostCuts = kMostCuts)
+        : m_width(width), m_height(height), m_mostCuts(mostCuts) {}
     static constexpr uint32_t kUnpainted = 0xFFFFFFFF;
     /// With the colour that the face has on the page. Things are drawn in ascending order; one of order 0 covers
     /// nothing that lies on it, and isn't covered there.
@@ -112,10 +115,13 @@ private:
     template <typename F>
     void ask(const Cell& cell, const Box& box, double farthest, const F& f) const;
     Seen seenOfHalves(const Polygon& polygon, uint32_t colour, uint32_t order) const;
+    Seen seenOfPixels(const Polygon& polygon, uint32_t order) const;
+    double findPixels(uint32_t cell, const Rect& rect) const;
     /// Whether anything was hidden.
-    static bool cutAway(const Sides& sides, std::vector<Polygon>& polygons);
+    bool cutAway(const Sides& sides, std::vector<Polygon>& polygons) const;
 
     const double m_width, m_height;
+    const int64_t m_mostCuts;
     std::deque<Face> m_faces; ///< there may be millions: they aren't moved
     double m_nearest = kNowhere, m_farthest = -kNowhere, m_same = 0;
     int m_deepest = 0; ///< cells have quarters down to there
@@ -127,4 +133,10 @@ private:
     mutable std::vector<uint32_t> m_asked; ///< the last question that each face was looked at for
     mutable uint32_t m_question = 0;
     mutable int64_t m_cellsAsked = 0; ///< for areas, beyond what is usual
+    mutable int64_t m_cuts = 0;
+    struct Pixels {
+        double farthest;           ///< all behind that is hidden
+        std::vector<float> depths; ///< in the smallest cells with many faces
+    };
+    mutable std::vector<Pixels> m_pixels; ///< by cells
 };

@@ -17,6 +17,15 @@ using VYR::Objects::Matrix4;
 
 namespace {
 
+double areaOf(const WmfFaces::Polygon& polygon) {
+    double area = 0;
+    for (size_t i = 0; i < polygon.size(); ++i) {
+        const WmfFaces::Place &a = polygon[i], &b = polygon[(i + 1) % polygon.size()];
+        area += (a.x * b.y - b.x * a.y) / 2;
+    }
+    return std::abs(area);
+}
+
 using Calls = std::vector<windows::RecordingDeviceContext::Call>;
 
 /// A page of 1000 x 600 pixels on which the world lies as it is, y down.
@@ -111,11 +120,8 @@ TEST(NodePainter, facesHideWhatIsBehindThem) {
     const WmfFaces::Polygon area{{0, 40, 9}, {300, 40, 9}, {300, 60, 9}, {0, 60, 9}};
     double left = 0;
     for (const WmfFaces::Polygon& part : page.faces.seenOf(area, WmfFaces::kUnpainted).polygons)
-        for (size_t i = 0; i < part.size(); ++i) {
-            const WmfFaces::Place &a = part[i], &b = part[(i + 1) % part.size()];
-            left += (a.x * b.y - b.x * a.y) / 2;
-        }
-    EXPECT_NEAR(std::abs(left), 4000, 5);
+        left += areaOf(part);
+    EXPECT_NEAR(left, 4000, 5);
 }
 
 TEST(NodePainter, areasCoverWhatWasDrawnOnTheirPlaceBefore) {
@@ -151,7 +157,7 @@ TEST(NodePainter, areasAreCutWhereOthersLieBeforeTheirLikes) {
 }
 
 TEST(NodePainter, ofFacesAsLargeAsThePageTheNearestAreSeen) {
-    WmfFaces faces{1000, 600};
+    WmfFaces faces{1000, 600}, pixels{1000, 600, -1};
     std::vector<WmfFaces::Polygon> all;
     uint32_t random = 1;
     const auto next = [&](double size) { return (random = random * 1664525 + 1013904223) / 4294967296.0 * size; };
@@ -159,9 +165,11 @@ TEST(NodePainter, ofFacesAsLargeAsThePageTheNearestAreSeen) {
         WmfFaces::Polygon& corners = all.emplace_back();
         for (int k = 0; k < 3; ++k)
             corners.push_back({next(1000), next(600), next(600)});
-        faces.add(corners[0], corners[1], corners[2], i);
+        for (WmfFaces* page : {&faces, &pixels})
+            page->add(corners[0], corners[1], corners[2], i);
     }
     faces.sortIntoCells();
+    pixels.sortIntoCells();
     const auto isBefore = [](const WmfFaces::Polygon& face, const WmfFaces::Place& place) {
         const WmfFaces::Place u = face[1] - face[0], v = face[2] - face[0], way = place - face[0];
         const double area = u.x * v.y - u.y * v.x;
@@ -169,12 +177,18 @@ TEST(NodePainter, ofFacesAsLargeAsThePageTheNearestAreSeen) {
         return second > 0 && third > 0 && second + third < 1 && u.z * second + v.z * third < way.z - 10;
     };
     size_t pieces = 0, wrong = 0;
-    for (uint32_t i = 0; i < all.size(); ++i)
+    for (uint32_t i = 0; i < all.size(); ++i) {
+        double area = 0, areaOfPixels = 0;
         for (const WmfFaces::Polygon& piece : faces.seenOf(all[i], i).polygons) {
             const WmfFaces::Place middle = (piece[0] + piece[1] + piece[2]) * (1 / 3.0);
             wrong += std::ranges::any_of(all, [&](const auto& other) { return isBefore(other, middle); });
+            area += areaOf(piece);
             ++pieces;
         }
+        for (const WmfFaces::Polygon& piece : pixels.seenOf(all[i], i).polygons)
+            areaOfPixels += areaOf(piece);
+        EXPECT_NEAR(area, areaOfPixels, 100 + area / 50) << i;
+    }
     EXPECT_GT(pieces, 1000u);
     EXPECT_LE(wrong, pieces / 1000) << "only beside the steepest, which keep clear of others";
 }
