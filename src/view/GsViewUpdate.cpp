@@ -148,7 +148,7 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
     const Scoped drawing(m_drawing, true);
     const Scoped atOnce(m_walk.drawsAtOnce, isAwaited());
     GsGlobals& globals = GsGlobals::get();
-    if (m_updateDisabled || !m_renderer || isEmpty(m_renderer->rectangle()) || isEmpty(m_viewport.rect)) {
+    if (m_updateDisabled || !m_renderer || isEmpty(m_renderer->rectangle())) {
         ++globals.frameCounter;
         return;
     }
@@ -197,7 +197,7 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
         widen(frame, rect);
     const bool changes = std::any_of(m_invalidation.types.begin(), m_invalidation.types.end(),
                                      [](const auto& type) { return !type.changes.empty(); });
-    if (isEmpty(frame) && !changes) {
+    if (isEmpty(frame) && (!changes || isEmpty(m_viewport.rect))) {
         syncDrawCamera(frame);
         return;
     }

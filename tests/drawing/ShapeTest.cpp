@@ -935,6 +935,21 @@ TEST_P(Shapes, ofWallsThatCrossTheLaterOneShows) {
     }
 }
 
+TEST_P(Shapes, ofManyWallsThroughOnePlaceTheLastOneShows) {
+    constexpr int kWalls = 12;
+    for (int i = 0; i < kWalls; ++i) {
+        const ZxGeVector3d along(std::cos(i * 0.26), std::sin(i * 0.26), 0), across(-along.y, along.x, 0);
+        add({}, trueColor(i + 1 < kWalls ? kBlue : kRed), [=](Traits&, Geometry& geometry) {
+            geometry.box(ZxGePoint3d(50, 50, 0) - along * 40 - across * 4, along * 80, across * 8, {0, 0, 5});
+        });
+    }
+    view->setVisualStyle(ZxGiVisualStyle(ZxGiVisualStyle::kRendered));
+    view->setView({80, -10, 90}, {50, 50, 5}, {0, 0, 1}, 110, 110, ZxGsView::kParallel);
+    draw();
+    EXPECT_EQ(pixel(kSize / 2, kSize / 2) & 255, 0u);
+    EXPECT_GT(pixel(kSize / 2, kSize / 2), 0xFFFFu);
+}
+
 TEST_P(Shapes, bodiesSeenThroughShowTheirLowerSidesOnTheFloor) {
     const auto box = [](const ZxGePoint3d& corner, double size, double height) {
         return [=](Traits&, Geometry& geometry) { geometry.box(corner, {size, 0, 0}, {0, size, 0}, {0, 0, height}); };

@@ -15,7 +15,7 @@ class SimpleMesh;
 
 class BodySteps {
 public:
-    static constexpr int kMost = 7;
+    static constexpr int kMost = 15;
 
     BodySteps();
     // All is drawn anew.

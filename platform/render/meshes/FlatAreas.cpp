@@ -3,6 +3,8 @@
 namespace VYR::Devices {
 
 int FlatAreas::Add(const FlatPlace& place, const SBox3& box) {
+    if (mGone > mAreas.size() / 2 + kMostLate) // nobody may ever ask for those that are here
+        Build();
     int number = static_cast<int>(mAreas.size());
     if (mFree.empty()) {
         mAreas.emplace_back();
@@ -20,6 +22,7 @@ void FlatAreas::Remove(int number) {
     Area& area = mAreas[static_cast<std::size_t>(number)];
     mSlopeCount -= IsSlope(area.place.normal);
     area.box = {};
+    ++mGone;
 }
 
 void FlatAreas::Build() {
@@ -27,6 +30,7 @@ void FlatAreas::Build() {
     mLevel.order.clear();
     mLate.clear();
     mFree.clear();
+    mGone = 0;
     for (int number = 0; number < static_cast<int>(mAreas.size()); ++number) {
         const Area& area = mAreas[static_cast<std::size_t>(number)];
         (area.box.IsEmpty() ? mFree : IsSlope(area.place.normal) ? mSlopes.order : mLevel.order).push_back(number);

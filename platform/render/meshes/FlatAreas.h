@@ -85,6 +85,7 @@ private:
 
     std::vector<Area> mAreas; // by their numbers
     std::vector<int> mFree;   // numbers that no tree has
+    std::size_t mGone = 0;    // since they were told
     Tree mSlopes, mLevel;
     std::vector<int> mLate; // added since
     int mSlopeCount = 0;

@@ -24,7 +24,7 @@ namespace {
 constexpr float kBiasStep = 1.0f / 65536;
 // Of a pixel's slope. Edges are drawn up to half a pixel beside their place, and the faces on which they lie give way
 // by so much. Of bodies whose faces coincide the later one comes before the others.
-constexpr float kEdgeOffset = 0.55f, kBodyStep = 1.0f / 64;
+constexpr float kEdgeOffset = 0.55f, kBodyStep = 1.0f / 128;
 constexpr std::uint32_t kMostUnseen = 64; // indices
 constexpr double kPixelsToWait = 64;      // for each index: fewer are coloured at once
 
