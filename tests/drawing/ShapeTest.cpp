@@ -969,6 +969,27 @@ TEST_P(Shapes, bodiesSeenThroughShowTheirLowerSidesOnTheFloor) {
     }
 }
 
+TEST_P(Shapes, bodiesCutOpenShowTheirLowerSidesOnTheFloor) {
+    const auto box = [](const ZxGePoint3d& corner, double size, double height) {
+        return [=](Traits&, Geometry& geometry) { geometry.box(corner, {size, 0, 0}, {0, size, 0}, {0, 0, height}); };
+    };
+    add({}, trueColor(kRed), box({0, 0, -7}, 100, 7));
+    add({}, trueColor(kBlue), box({20, 20, 0}, 60, 4));
+    view->setVisualStyle(ZxGiVisualStyle(ZxGiVisualStyle::kRendered));
+    view->setFrontClipOn(true);
+    view->setFrontClipDistance(2);
+    int reds = 0;
+    for (int i = 0; i < 20; ++i) {
+        view->setView({50 + 6 * std::cos(i * 0.37), 50 + 6 * std::sin(i * 0.37), 90}, {50, 50, 0}, {0, 1, 0}, 110, 110,
+                      ZxGsView::kPerspective);
+        draw();
+        for (int y = 40; y < 60; ++y)
+            for (int x = 40; x < 60; ++x)
+                reds += (pixel(x, y) & kRed) > 0;
+    }
+    EXPECT_EQ(reds, 0);
+}
+
 TEST_P(Shapes, roofsLieBeforeTheWallsBelowThem) {
     const auto box = [](double x, double y, double z, double width, double depth, double height) {
         return [=](Traits&, Geometry& geometry) {

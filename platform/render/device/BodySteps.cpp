@@ -39,7 +39,7 @@ void BodySteps::Clear() {
     mLast = 0;
 }
 
-int BodySteps::Find(const SimpleMesh& mesh, const Matrix4<double>& world, bool isSeeThrough) {
+int BodySteps::Find(const SimpleMesh& mesh, const Matrix4<double>& world, bool isOpened) {
     const float* const box = mesh.ModelBox();
     const double3 middle = world.TransformPoint(
         double3((double(box[0]) + box[3]) / 2, (double(box[1]) + box[4]) / 2, (double(box[2]) + box[5]) / 2));
@@ -54,14 +54,14 @@ int BodySteps::Find(const SimpleMesh& mesh, const Matrix4<double>& world, bool i
     if (mEdge == 0)
         mEdge = length;
 
-    // Bodies that only touch have no faces in common that look the same way, but one that is seen through shows its
-    // lower side on the floor. Those that reach into each other may have some when they end in the same place or when
-    // one lies in the other.
+    // Bodies that only touch have no faces in common that look the same way, but one that is cut open or seen through
+    // shows its lower side on the floor. Those that reach into each other may have some when they end in the same place
+    // or when one lies in the other.
     const double gap = 1e-5 * length;
     unsigned used = 0;
     int asked = 0, same = -1;
     const auto ask = [&](const Body& other) {
-        const double least = isSeeThrough == other.isSeeThrough ? gap : -gap;
+        const double least = isOpened || other.isOpened ? -gap : gap;
         bool doMeet = true, isSideShared = false, isWithin = true, isAround = true;
         for (int axis = 0; axis < 3; ++axis) {
             const double before = low[axis] - other.low[axis], after = other.high[axis] - high[axis];
@@ -78,7 +78,7 @@ int BodySteps::Find(const SimpleMesh& mesh, const Matrix4<double>& world, bool i
         }
         return ++asked < kMostAsked && same < 0;
     };
-    const double reach = isSeeThrough ? gap : 0;
+    const double reach = isOpened ? gap : 0;
     std::int64_t from[3], to[3];
     double count = 1;
     for (int axis = 0; axis < 3; ++axis) {
@@ -118,7 +118,7 @@ int BodySteps::Find(const SimpleMesh& mesh, const Matrix4<double>& world, bool i
     mLast = step;
 
     const int body = static_cast<int>(mBodies.size());
-    mBodies.push_back({low, high, &mesh, isSeeThrough, step});
+    mBodies.push_back({low, high, &mesh, isOpened, step});
     if (isLarge)
         mLarge.push_back(body);
     for (std::size_t i = 0; i < cubeCount; ++i) {

@@ -21,13 +21,13 @@ public:
     // All is drawn anew.
     void Clear();
     // Of a mesh with a box, as the matrix places it: from 0 to kMost. The same one drawn twice has the same twice.
-    int Find(const SimpleMesh& mesh, const Matrix4<double>& world, bool isSeeThrough);
+    int Find(const SimpleMesh& mesh, const Matrix4<double>& world, bool isOpened);
 
 private:
     struct Body {
         double3 low, high;
         const SimpleMesh* mesh;
-        bool isSeeThrough;
+        bool isOpened;
         int step;
     };
     struct Link {

@@ -750,16 +750,16 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
             program.Set(GLShaders::kPatterns + 3 * i + 2, pattern.Second);
         }
 
+    // Cut open or seen through: its inner sides show.
+    const bool isOpened = device->CurrentBlend().Enable || planeCount ||
+                          (faces && !parallel && mesh.ModelBox() && !IsBeforeEye(mesh.ModelBox(), toClip));
     float offset = 0;
     if (isBody && !context.IsCoat())
         offset = (context.IsEdged() ? kEdgeOffset + BodySteps::kMost * kBodyStep : 0) -
-                 kBodyStep * static_cast<float>(
-                                 mesh.ModelBox() ? mBodySteps.Find(mesh, world, device->CurrentBlend().Enable) : 0);
-    const bool hidesInside = faces && plane < 0 && hidesOthers && mColour && mColour->mFace < 0 &&
-                             mesh.ClosedSkin() != SimpleMesh::Skin::Open && !planeCount &&
-                             !device->CurrentBlend().Enable &&
-                             !(values.flags & (GLShaders::kTexelAlpha | GLShaders::kOpacityMap)) &&
-                             (parallel || IsBeforeEye(mesh.ModelBox(), toClip));
+                 kBodyStep * static_cast<float>(mesh.ModelBox() ? mBodySteps.Find(mesh, world, isOpened) : 0);
+    const bool hidesInside = faces && plane < 0 && hidesOthers && mColour && mColour->mFace < 0 && !isOpened &&
+                             mesh.ClosedSkin() != SimpleMesh::Skin::Open &&
+                             !(values.flags & (GLShaders::kTexelAlpha | GLShaders::kOpacityMap));
     DrawOnce(isOnce);
     ApplyStates(*device, offset, parallel, hidesInside ? InnerSide(mesh.ClosedSkin(), context, parallel) : +kCullNone);
     if (state.smooth != isSmooth)
