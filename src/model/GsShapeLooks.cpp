@@ -114,7 +114,9 @@ const GsShapeLooks::Look& GsShapeLooks::add(GsAttributeContainer* attributes, Gs
         look.isPlain = !context.hasEdgeModifiers() && !context.hasLinePattern();
     }
     look.look.isShown = isShown(bundle);
-    const bool isAlone = m_shapes == GsShapeKind::kLines ? waitsForHostsDashes(view) : !look.effect;
+    // The hidden parts of a line are drawn once more, in a look of their own.
+    const bool isAlone =
+        m_shapes == GsShapeKind::kLines ? waitsForHostsDashes(view) || context.showsHiddenEdges() : !look.effect;
     look.kind = isAlone ? kAlone : kindOf(look);
     return look;
 }

@@ -124,6 +124,28 @@ TEST_P(MergedLines, stayInOneWindowWhenAnotherDrawsThemSingly) {
 
 /// Upright lines on a layer, some of them in a block: dashes of 10 units, and beside each gap a mark, as only the host
 /// draws it.
+TEST_P(MergedLines, showTheirHiddenPartsWhereTheLookDoes) {
+    Entity* first = add({}, trueColor(kGreen), upright(20));
+    add({}, trueColor(kRed), upright(40));
+    add({}, trueColor(kRed), face(5, 40, 95, 70, 10));
+    ZxGiVisualStyle style(ZxGiVisualStyle::kRendered);
+    style.setTrait(Style::kEdges, Style::kFacetEdges);
+    style.setTrait(Style::kEdgeDisplay, Style::kHiddenEdges);
+    style.setTrait(Style::kHiddenEdgeColor, ZxCmColor(0, 0, 255));
+    view->setVisualStyle(style);
+    const auto hidden = [&] {
+        draw();
+        int count = 0;
+        for (int y = 45; y < 65; ++y)
+            count += pixel(40, y) == kBlue;
+        return count;
+    };
+    const int together = hidden();
+    db.erase(first->objectId());
+    EXPECT_EQ(together, hidden());
+    EXPECT_EQ(together, 20);
+}
+
 TEST_P(MergedLines, haveTheDashesThatTheHostCutsForTheirLayer) {
     auto* fence = db.addLinetype(L"FENCE", {10});
     fence->addSymbol(-10, fence->objectId(), {L"", 1, {{{-7, 3}, {-3, 3}}}});
