@@ -79,26 +79,29 @@ int BodySteps::Find(const SimpleMesh& mesh, const Matrix4<double>& world, bool i
         return ++asked < kMostAsked && same < 0;
     };
     const double reach = isOpened ? gap : 0;
-    std::int64_t from[3], to[3];
+    double3 from, to;
     double count = 1;
     for (int axis = 0; axis < 3; ++axis) {
-        const double first = std::floor((low[axis] - reach) / mEdge), last = std::floor((high[axis] + reach) / mEdge);
-        count *= last - first + 1;
-        from[axis] = static_cast<std::int64_t>(first);
-        to[axis] = static_cast<std::int64_t>(last);
+        from[axis] = std::floor((low[axis] - reach) / mEdge);
+        to[axis] = std::floor((high[axis] + reach) / mEdge);
+        count *= to[axis] - from[axis] + 1;
     }
     std::array<int, 27> cubes;
     std::size_t cubeCount = 0;
-    const bool isLarge = !(count <= double(cubes.size()));
+    // So far from the origin cubes have no numbers of their own.
+    constexpr double kFarthest = 1e15;
+    const bool isNear = std::min({from.x, from.y, from.z}) > -kFarthest && std::max({to.x, to.y, to.z}) < kFarthest;
+    const bool isLarge = !isNear || !(count <= double(cubes.size()));
     if (isLarge) {
         for (std::size_t i = mBodies.size(); i > 0 && ask(mBodies[i - 1]); --i) {
         }
     } else {
-        for (std::int64_t z = from[2]; z <= to[2]; ++z)
-            for (std::int64_t y = from[1]; y <= to[1]; ++y)
-                for (std::int64_t x = from[0]; x <= to[0]; ++x)
+        const auto number = [](double at) { return static_cast<std::uint64_t>(static_cast<std::int64_t>(at)); };
+        for (double z = from.z; z <= to.z; ++z)
+            for (double y = from.y; y <= to.y; ++y)
+                for (double x = from.x; x <= to.x; ++x)
                     cubes[cubeCount++] = static_cast<int>(
-                        static_cast<std::uint64_t>((x * 73856093) ^ (y * 19349663) ^ (z * 83492791)) % kCubes);
+                        ((number(x) * 73856093) ^ (number(y) * 19349663) ^ (number(z) * 83492791)) % kCubes);
         for (std::size_t i = 0; i < cubeCount; ++i)
             for (int link = mFirst[static_cast<std::size_t>(cubes[i])]; link >= 0;) {
                 const Link& known = mLinks[static_cast<std::size_t>(link)];
