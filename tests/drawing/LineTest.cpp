@@ -120,6 +120,41 @@ TEST_P(Lines, endlessOnesReachTheHorizon) {
     EXPECT_GT(count(45, 0, 55, 99), 60);
 }
 
+/// Whether they end just below the view or go on behind the eye makes no difference to what is seen.
+TEST_P(Lines, withWidthsMayRunPastTheEye) {
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    view->setView({50, 0, 17}, {50, 40, 10}, {0, 0, 1}, 60, 60, ZxGsView::kPerspective);
+    struct Kind {
+        const char* name;
+        int weight, otherWeight;
+        double width;
+    };
+    for (const Kind& kind :
+         {Kind{"heavy", 100, 100, 0}, Kind{"light and heavy", 0, 100, 0}, Kind{"bands", 0, 0, 0.05}}) {
+        const auto shown = [&](double end) {
+            std::vector<ZxDbObjectId> lines;
+            for (int x = 30; x <= 70; x += 10) {
+                const auto vertex = [&](double y) {
+                    return ZxDbPolyline::Vertex{{double(x), y}, 0, kind.width, kind.width};
+                };
+                auto* const line = add({vertex(200), vertex(100), vertex(end)}, {}, false);
+                line->setLineWeight(x % 20 ? kind.weight : kind.otherWeight);
+                lines.push_back(line->objectId());
+            }
+            draw();
+            for (const ZxDbObjectId line : lines)
+                db.erase(line);
+            return frame();
+        };
+        const std::vector<uint32_t> cut = shown(5), whole = shown(-500);
+        int differing = 0;
+        for (size_t i = 0; i < cut.size(); ++i)
+            differing += cut[i] != whole[i];
+        EXPECT_GT(std::ranges::count(cut, 0xFFFF0000), 100) << kind.name;
+        EXPECT_LE(differing, 80) << kind.name; // a pixel's rounding
+    }
+}
+
 TEST_P(Lines, lettersHaveNoDashes) {
     const auto text = [](auto&, auto& geometry) {
         ZxGiTextStyle style;

@@ -1,4 +1,5 @@
 #include "drawing/DrawingFixture.h"
+#include "drawing/MaterialTools.h"
 
 #include "host/ZxDbPolyline.h"
 #include "host/ZxGeLineSeg2d.h"
@@ -356,6 +357,20 @@ TEST_P(Looks, sketchedEdgesKeepTheirSizeOnScaledInserts) {
         EXPECT_NEAR(count(kBlue), plain, plain / 4) << sketch;
         db.erase(entity->objectId());
     }
+}
+
+TEST_P(Looks, edgesShowThePictureOfTheirBrush) {
+    constexpr uint32_t kWhite = 0xFFFFFF;
+    ZxGiVisualStyle style(8);
+    style.setTrait(Style::kEdges, Style::kFacetEdges);
+    style.setTrait(Style::kEdgeColor, ZxCmColor(255, 255, 255));
+    style.setTrait(Style::kEdgeModifiers, Style::kOwnEdgeColor | Style::kTexturedStrokes);
+    style.setTrait(Style::kStrokeTexture, picture("brush", 16, [](int x, int) { return x < 8 ? kGreen : kWhite; }));
+    view->setVisualStyle(style);
+    add({}, trueColor(kRed), face(20, 20, 80, 80));
+    draw();
+    EXPECT_GT(count(kGreen), 200);
+    EXPECT_NEAR(count(kGreen), count(kWhite), count(kWhite) / 3);
 }
 
 TEST_P(Looks, wideLinesThatOneSeesThroughAreOfOneTone) {

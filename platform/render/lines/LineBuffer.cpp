@@ -198,8 +198,8 @@ AutoPtr<LineBufferWrapper> WrapLine(Devices::IRenderItem* item) {
     Devices::RenderItem* ordinary = item ? item->Ordinary() : nullptr;
     if (!ordinary || !ordinary->RenderGeometry())
         return nullptr;
-    const int type = ordinary->RenderGeometry()->PrimitiveType();
-    if (!IsOfLines(type))
+    IRenderGeom* const geometry = ordinary->RenderGeometry();
+    if (!IsOfLines(geometry->PrimitiveType()) || InterfaceOf<WideLines>(geometry))
         return nullptr;
     const AutoPtr<StylizedLineItem<float>> source = new StylizedLineItem<float>(ordinary, nullptr);
     source->EffectInst(item->EffectInst());

@@ -198,7 +198,7 @@ public:
     AutoPtr<LineBuffer> GenerateLineBuffer();
 };
 
-/// The item as a wrapper with a pen of its own; null when it isn't a line.
+/// The item as a wrapper with a pen of its own; null when it isn't a line, or one that has its pen already.
 AutoPtr<LineBufferWrapper> WrapLine(Devices::IRenderItem*);
 
 /// A list of the lines; null without any. The device may be null. A picture lies along them as often as the function

@@ -136,19 +136,26 @@ void main() {
     vec4 position = vec4(inPosition, 1.0);
     gl_Position = uClip * position;
 #ifdef BAND
-    // It has its own width and grows only by what it lacks.
-    vec4 next = uClip * vec4(inPosition + inBand.xyz, 1.0);
-    vec2 along = (next.xy * gl_Position.w - gl_Position.xy * next.w) * uWindow.xy;
+    // It has its own width and grows only by what it lacks. An end behind the eye can't tell: it grows as the other one
+    // does, and then lies just before the eye, or the band would spread over the view.
+    vec4 ahead = uClip * vec4(inBand.xyz, 0.0), seen = gl_Position;
+    if (seen.w <= 0.0)
+        seen += 0.5 * sign(ahead.w) * ahead;
+    vec2 along = (ahead.xy * seen.w - seen.xy * ahead.w) * uWindow.xy;
     if (dot(along, along) > 0.0) {
         along = normalize(along);
         vec2 left = vec2(-along.y, along.x);
         float across = inBand.w;
         vec4 over = uClip * vec4(inAcross, 0.0);
-        vec2 way = (over.xy * gl_Position.w - gl_Position.xy * over.w) * uWindow.xy * 0.5;
-        float width = dot(way, left) / (gl_Position.w * (gl_Position.w + over.w));
+        vec2 way = (over.xy * seen.w - seen.xy * over.w) * uWindow.xy * 0.5;
+        float width = dot(way, left) / (seen.w * (seen.w + over.w));
         if (abs(width) > 0.01) // else it is seen from its edge
             across = -sign(width) * abs(across);
         across *= max(1.0 - abs(width / (2.0 * inBand.w)), 0.0);
+        if (gl_Position.w <= 0.0 && across != 0.0) {
+            position.xyz += inBand.xyz * ((1e-5 * seen.w - gl_Position.w) / ahead.w);
+            gl_Position = uClip * position;
+        }
         gl_Position.xy += left * across * 2.0 / uWindow.xy * gl_Position.w;
     }
 #endif
@@ -290,24 +297,29 @@ vec2 along, left;     // the line, as it is seen
 float size;           // its length in pixels
 bvec2 areRound;       // its ends
 vec2 ends = vec2(-1); // how far a corner lies beyond those, in pixels; less than nothing where there is nothing to cut
+vec4 places[3];       // of the line's ends, 1 and 2
+float cuts[3];        // the part of the line that is left out there
 
 // One corner of the band, so many pixels away from an end of the line.
 void Corner(int end, vec2 away, float side) {
-    gl_Position = gl_in[end].gl_Position;
+    int other = 3 - end;
+    float cut = cuts[end];
+    gl_Position = places[end];
     gl_Position.xy += away * 2.0 / uWindow.xy * gl_Position.w;
 #if PLANES > 0
     for (int i = 0; i < PLANES; ++i)
-        gl_ClipDistance[i] = gl_in[end].gl_ClipDistance[i];
+        gl_ClipDistance[i] = mix(gl_in[end].gl_ClipDistance[i], gl_in[other].gl_ClipDistance[i], cut);
 #endif
-    vColour = lColour[end];
+    vColour = mix(lColour[end], lColour[other], cut);
 #ifdef IN_PLANE
     vPlane = lPlane[end];
 #endif
 #ifdef USES_PAIR
-    vPlace = lPlace[end] + (uPlacement * vec4(0.0, side == sides.x ? 0.0 : 1.0, 0.0, 0.0)).xyz;
+    vPlace = mix(lPlace[end], lPlace[other], cut) +
+             (uPlacement * vec4(0.0, side == sides.x ? 0.0 : 1.0, 0.0, 0.0)).xyz;
 #endif
 #ifdef NEEDS_VIEW
-    vEye = lEye[end];
+    vEye = mix(lEye[end], lEye[other], cut);
     vNormal = lNormal[end];
     vIsParallel = lIsParallel[end];
 #endif
@@ -331,6 +343,25 @@ vec2 Meeting(vec2 other) {
     float turn = dot(along, other), tip = inversesqrt(max((1.0 + turn) * 0.5, 1e-6)) - 1.0;
     return sides.x * tip > 0.25 ? vec2(0.0) : (left + Left(other)) / (1.0 + turn);
 }
+// Cuts the line well outside the view if that end lies behind the eye, or nearly: reckoned from there its band would
+// spread over the view. False if nothing of it is seen.
+bool Cut(int end) {
+    vec4 from = gl_in[3 - end].gl_Position, to = gl_in[end].gl_Position;
+    places[end] = to;
+    cuts[end] = 0.0;
+    if (to.w > from.w * 1e-3)
+        return true;
+    float left = 1.0;
+    for (int side = 0; side < 4; ++side) {
+        float sign = side < 2 ? 1.0 : -1.0;
+        float inside = 4.0 * from.w + sign * from[side % 2], outside = 4.0 * to.w + sign * to[side % 2];
+        if (outside < 0.0)
+            left = min(left, inside / (inside - outside));
+    }
+    places[end] = mix(from, to, left);
+    cuts[end] = 1.0 - left;
+    return left > 0.0 && places[end].w > 0.0;
+}
 // Of an end that is flat, round, a diamond or square.
 float Reach(int kind) { return kind == 1 || kind == 3 ? sides.x : 0.0; }
 
@@ -343,7 +374,7 @@ void Thin(vec2 way) {
     aside[1 - major] = 0.5;
     sides = vec2(0.5, -0.5);
     for (int end = 1; end <= 2; ++end) {
-        vec4 place = gl_in[end].gl_Position;
+        vec4 place = places[end];
         vec2 away = fract((place.xy / place.w * 0.5 + 0.5) * uWindow.xy) - 0.5;
         float ahead = away[major] * sign(way[major]);
         vec2 moved = abs(away.x) + abs(away.y) < 0.5 && ahead > 0.0 ? way * -(ahead + 0.01) / abs(way[major]) : vec2(0.0);
@@ -354,6 +385,8 @@ void Thin(vec2 way) {
 #endif
 
 void main() {
+    if (!Cut(1) || !Cut(2))
+        return;
     sides = uWindow.zw;
     vec2 way = Way(1, 2), before = Way(0, 1), after = Way(2, 3);
 #ifdef PENS
@@ -367,7 +400,7 @@ void main() {
 #endif
     along = way == vec2(0.0) ? vec2(1.0, 0.0) : normalize(way);
     left = Left(along);
-    bool isFree = before == vec2(0.0), isLast = after == vec2(0.0);
+    bool isFree = before == vec2(0.0) || cuts[1] > 0.0, isLast = after == vec2(0.0) || cuts[2] > 0.0;
     vec2 from = isFree ? vec2(0.0) : Meeting(normalize(before)), to = isLast ? vec2(0.0) : Meeting(normalize(after));
     // The end of one line fills the gap to the next: a sharp miter would be endless and is round.
     bool isJoined = !isLast && to == vec2(0.0);
@@ -375,8 +408,7 @@ void main() {
     bool isRound = JOIN == 2 || (JOIN == 3 && turn < -1e-4);
     int start = isFree ? CAP : 0, end = isLast ? CAP : !isJoined ? 0 : isRound ? 1 : JOIN == 4 ? 2 : 0;
     float ahead = Reach(end), behind = Reach(start);
-    float depths = gl_in[1].gl_Position.w * gl_in[2].gl_Position.w;
-    size = depths > 0.0 ? length(way) * 0.5 / depths : 1e6; // one end may lie behind the eye
+    size = length(way) * 0.5 * (1.0 - cuts[1] - cuts[2]) / (places[1].w * places[2].w);
     areRound = equal(ivec2(start, end), ivec2(1));
 
     if (start == 2)
