@@ -155,6 +155,21 @@ TEST_P(Lines, withWidthsMayRunPastTheEye) {
     }
 }
 
+TEST_P(Lines, farApartStayApartWhereEachIsADot) {
+    const auto ring = [](double x) {
+        std::vector<ZxGePoint3d> points;
+        for (int i = 0; i <= 12; ++i)
+            points.emplace_back(x + 0.1 * std::cos(i * std::numbers::pi / 6),
+                                50.5 + 0.1 * std::sin(i * std::numbers::pi / 6), 0);
+        return script::polyline(points);
+    };
+    DrawingFixture::add({}, trueColor(kRed), ring(10), ring(90));
+    draw();
+    EXPECT_GT(count(8, 48, 12, 52), 0);
+    EXPECT_GT(count(88, 48, 92, 52), 0);
+    EXPECT_LE(count(0, 0, 99, 99), 4);
+}
+
 TEST_P(Lines, lettersHaveNoDashes) {
     const auto text = [](auto&, auto& geometry) {
         ZxGiTextStyle style;

@@ -170,20 +170,17 @@ private:
             const float3 p = reader.Position(a), q = reader.Position(b);
             return std::tie(p.x, p.y, p.z) < std::tie(q.x, q.y, q.z);
         };
-        std::optional<std::pair<std::uint32_t, std::uint32_t>> ends; // the least point and the greatest
+        std::optional<std::uint32_t> least;
         mThings.Each(thing, [&](std::uint32_t a, std::uint32_t b) {
-            if (!ends)
-                ends = {a, a};
-            for (const std::uint32_t point : {a, b}) {
-                ends->first = isLess(point, ends->first) ? point : ends->first;
-                ends->second = isLess(ends->second, point) ? point : ends->second;
-            }
+            for (const std::uint32_t point : {a, b})
+                least = !least || isLess(point, *least) ? point : *least;
         });
-        if (!ends)
+        if (!least)
             return;
-        const float3 corner = reader.Position(ends->first);
+        const float3 corner = reader.Position(*least);
         const std::uint32_t before = mPointCount;
         mTaken.clear();
+        mAreTied.clear();
         const auto number = [&](std::uint32_t point) {
             const float3 away = reader.Position(point) - corner;
             // Points that lie on a grid of their own must not lie on the borders of cells.
@@ -198,6 +195,7 @@ private:
             const std::uint32_t found = mPoints.Find(key, mPointCount);
             if (found == mPointCount) {
                 mTaken.push_back(point);
+                mAreTied.push_back(!mAreLines);
                 return Take(point);
             }
             if (std::uint32_t& taken = mTaken[found - before]; isLess(point, taken)) {
@@ -207,22 +205,31 @@ private:
             }
             return found;
         };
-        bool any = false;
         mThings.Each(thing, [&](std::uint32_t a, std::uint32_t b) {
             const std::uint32_t from = number(a), to = mAreLines ? number(b) : from;
             if ((mAreLines && from == to) || mLines.Find(std::uint64_t(from) << 32 | to, mCount) != mCount)
                 return;
             ++mCount;
-            any = true;
+            mAreTied[from - before] = mAreTied[to - before] = true;
             Add(from, to);
         });
-        if (any || !mAreLines)
+        if (std::ranges::find(mAreTied, false) == mAreTied.end())
             return;
-        // All in one cell: there and back.
-        const std::uint32_t from = Take(ends->first), to = Take(ends->second);
-        Add(from, to);
-        if (!mAreWide)
-            Add(to, from);
+        // What lies within one cell is a dot: there and back.
+        std::vector<std::uint32_t> last = mTaken;
+        mThings.Each(thing, [&](std::uint32_t a, std::uint32_t b) {
+            for (const std::uint32_t point : {a, b})
+                if (std::uint32_t& greatest = last[number(point) - before]; isLess(greatest, point))
+                    greatest = point;
+        });
+        for (std::uint32_t cell = 0; cell < last.size(); ++cell) {
+            if (mAreTied[cell])
+                continue;
+            const std::uint32_t from = before + cell, to = Take(last[cell]);
+            Add(from, to);
+            if (!mAreWide)
+                Add(to, from);
+        }
     }
 
     SimpleMesh& mMesh;
@@ -235,6 +242,7 @@ private:
     std::uint32_t mPointCount = 0, mCount = 0;
     std::vector<std::uint32_t> mWords, mIndices;
     std::vector<std::uint32_t> mTaken; // points of the thing that stand for their cells
+    std::vector<bool> mAreTied;        // to another one, by a line
 };
 
 } // namespace
