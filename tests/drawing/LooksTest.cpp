@@ -191,6 +191,31 @@ TEST_P(Looks, facesThatStandOnOthersMeetThemInALine) {
     }
 }
 
+/// Also where the ball's own edges lie in the face.
+TEST_P(Looks, linesWhereRoundThingsMeetHaveDashes) {
+    ZxGiVisualStyle style(8);
+    style.setTrait(Style::kEdgeDisplay, Style::kIntersections);
+    style.setTrait(Style::kIntersectionColor, ZxCmColor(0, 255, 0));
+    style.setTrait(Style::kEdges, Style::kFacetEdges);
+    style.setTrait(Style::kCreaseAngle, 180.0); // no others
+    add({}, trueColor(kRed), face(5, 5, 95, 95));
+    for (const double height : {0, -7}) {
+        const Entity* ball = add({}, trueColor(kRed), [=](auto&, auto& geometry) {
+            geometry.sphere({50, 50, height}, 30);
+        });
+        const auto seen = [&](int pattern) {
+            style.setTrait(Style::kIntersectionPattern, pattern);
+            view->setVisualStyle(style);
+            draw();
+            return count(kGreen);
+        };
+        const int solid = seen(Style::kSolid);
+        EXPECT_GT(solid, 50) << height;
+        EXPECT_NEAR(seen(Style::kDashed), solid * 2 / 3, solid / 8) << height;
+        db.erase(ball->objectId());
+    }
+}
+
 /// Also round ones in a plane that is seen from its side, where half a pixel is a long way down.
 TEST_P(Looks, edgesBehindFacesStayHidden) {
     ZxGiVisualStyle style(8);

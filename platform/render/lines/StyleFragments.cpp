@@ -242,8 +242,8 @@ public:
         }
         if (auto* mesh = dynamic_cast<SimpleMesh*>(item->RenderGeometry())) {
             SimpleMesh& seen = context.IsForView ? Seen(context, *item, *mesh) : *mesh;
-            // Edges of a body come one by one.
-            if (const bool areEdges = EdgeTriangles::Of(*mesh) != nullptr; areEdges || &seen != mesh)
+            // Edges of bodies, which lie in no plane, come one by one.
+            if (const bool areEdges = EdgeTriangles::Of(*mesh) || !mesh->ModelBox(); areEdges || &seen != mesh)
                 line->LinesOf(seen, areEdges);
         }
         out.Add(line.Get());

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <memory>
+#include <set>
 #include <span>
 #include <string_view>
 #include <tuple>
@@ -55,6 +56,35 @@ struct Triangle {
         return Length(box.mMax - box.mMin);
     }
 };
+
+/// Ends of pieces that lie so near each other become one. Each piece stays once, though the faces on both sides of it
+/// may have brought it.
+void Join(std::vector<double3>& pieces, double near) {
+    // Few lie beside each other in a direction that is no one's own.
+    const auto place = [&](std::size_t end) { return Dot(pieces[end], double3(0.571, 0.618, 0.541)); };
+    std::vector<std::pair<double, std::size_t>> order;
+    for (std::size_t i = 0; i < pieces.size(); ++i)
+        order.emplace_back(place(i), i);
+    std::ranges::sort(order);
+    for (std::size_t i = 0; i < order.size(); ++i)
+        for (std::size_t j = i + 1; j < order.size() && order[j].first <= order[i].first + near; ++j)
+            if (double3& other = pieces[order[j].second]; Length(other - pieces[order[i].second]) <= near)
+                other = pieces[order[i].second];
+
+    using Ends = std::array<std::tuple<double, double, double>, 2>;
+    std::set<Ends> known;
+    std::size_t kept = 0;
+    for (std::size_t i = 0; i < pieces.size(); i += 2) {
+        const double3 from = pieces[i], to = pieces[i + 1];
+        Ends ends{{{from.x, from.y, from.z}, {to.x, to.y, to.z}}};
+        std::ranges::sort(ends);
+        if (ends[0] == ends[1] || !known.insert(ends).second)
+            continue;
+        pieces[kept++] = from;
+        pieces[kept++] = to;
+    }
+    pieces.resize(kept);
+}
 
 struct PlacedMesh {
     AutoPtr<SimpleMesh> Mesh;
@@ -207,6 +237,7 @@ private:
         part.Edge = nullptr;
         if (lines.Points.empty())
             return;
+        Join(lines.Points, 8 * kRounding * Length(part.Box.mMax - part.Box.mMin));
         const double3 origin = lines.ChooseOrigin();
         part.Edge = new IntersectionEdgeNode(part.Node.Get());
         const AutoPtr<SimpleMesh> mesh = lines.Make(device, kLineList, origin);
