@@ -40,6 +40,24 @@ void setClipDistance(GsViewParameters& parameters, GsStamped<double>& value, dou
     parameters.updateStamp();
 }
 
+/// How far from its target the eye of a perspective has to be, for a field there of this size to show the whole box.
+double distanceThatShows(const GsViewParameters& parameters, const ZxGePoint3d& a, const ZxGePoint3d& b, double width,
+                         double height) {
+    const ZxGeMatrix3d viewing = parameters.viewingMatrix();
+    const ZxGePoint3d target = viewing * parameters.camera.target.value;
+    double distance = 0;
+    for (int i = 0; i < 8; ++i) {
+        const ZxGePoint3d corner(i & 1 ? a.x : b.x, i & 2 ? a.y : b.y, i & 4 ? a.z : b.z);
+        const ZxGeVector3d way = viewing * corner - target;
+        // The near plane, too, lies at a part of the distance.
+        const double part = std::max(
+            {std::abs(2 * way.x / width), std::abs(2 * way.y / height), parameters.camera.depthScale.value});
+        if (part < 1)
+            distance = std::max(distance, -way.z / (1 - part));
+    }
+    return distance;
+}
+
 } // namespace
 
 ZxGePoint3d GsView::position() const { return m_parameters.position(); }
@@ -172,8 +190,14 @@ void GsView::zoomToExtents(const ZxGePoint3d& a, const ZxGePoint3d& b) {
     const double wanted = std::max(size.y + 2 * margin, (size.x + 2 * margin) / aspect);
     const ZxGePoint3d centre = box.minPoint() + size * 0.5;
     moveCamera(centre - viewingMatrix() * target());
-    editSetup(m_parameters, [&](GsViewSetup& setup) { setup.fieldWidth = wanted * aspect; });
-    editSetup(m_parameters, [&](GsViewSetup& setup) { setup.fieldHeight = wanted; });
+    const double distance = isPerspective() ? distanceThatShows(m_parameters, a, b, wanted * aspect, wanted) : 0;
+    editSetup(m_parameters, [&](GsViewSetup& setup) {
+        setup.fieldWidth = wanted * aspect;
+        setup.fieldHeight = wanted;
+        const ZxGeVector3d sight = setup.target - setup.eyePosition;
+        if (distance > sight.length())
+            setup.eyePosition = setup.target - sight.normal() * distance;
+    });
 }
 
 void GsView::zoomToWindow(const ZxGePoint2d& a, const ZxGePoint2d& b) {

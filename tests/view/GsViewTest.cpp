@@ -216,6 +216,15 @@ TEST_F(GsViewTest, CameraCommandsFitBoxesAndWindows) {
         EXPECT_NEAR(after.y, 50.5, 1e-6) << kind;
         EXPECT_NEAR(view->fieldWidth(), 2, 1e-9) << kind;
     }
+    // A perspective keeps its eye where the whole box shows from there, otherwise the eye goes back.
+    for (const double height : {0.01, 100.}) {
+        view->setView({30, -40, 50}, {0, 0, 0}, {0, 0, 1}, 10, 10, ZxGsView::kPerspective);
+        const double distance = (view->target() - view->position()).length();
+        view->zoomToExtents({0, 0, 0}, {.01, .01, height});
+        const double now = (view->target() - view->position()).length();
+        EXPECT_EQ(now > distance * 1.001, height > 1) << now;
+        EXPECT_TRUE(view->extentsInView({0, 0, 0}, {.01, .01, height})) << height;
+    }
     view->setFrontClipDistance(2e13);
     EXPECT_EQ(view->frontClipDistance(), 0);
     EXPECT_TRUE(view->takeRefusedChange());
