@@ -97,7 +97,7 @@ ENodeSelectionResult GsDrawableRenderNode::SelectTest(ADrawContext& context, Sel
             if (selection.OnMiss(data))
                 context.Abort(true);
         }
-        return NothingInside;
+        return selection.Kind == 1 && !stage->missed ? Reported : NothingInside;
     }
 
     static const UString* const ownerDrawNode = Intern(L"GsOwnerDrawNode");

@@ -41,6 +41,7 @@ GsSelectionStage::GsSelectionStage(SelectionStage& running) : SelectionStage(run
 }
 
 void GsSelectionStage::search(IWorld* world, const SelectionContext& pick, bool hasSeveral, bool hasManyMarkers) {
+    missed = false;
     m_selection = pick;
     m_selection.Test = 1;
     m_selection.Data = this;
@@ -56,8 +57,9 @@ void GsSelectionStage::search(IWorld* world, const SelectionContext& pick, bool 
 }
 
 bool GsSelectionStage::stopAtMiss(SelectionCBData& data) {
-    static_cast<GsSelectionStage*>(data.Data)->hits.Clear();
-    return true;
+    auto* stage = static_cast<GsSelectionStage*>(data.Data);
+    stage->hits.Clear();
+    return stage->missed = true;
 }
 bool GsSelectionStage::stopAtHit(SelectionCBData&) { return true; }
 

@@ -19,6 +19,7 @@ public:
                 bool hasManyMarkers);
 
     VYR::Devices::IIntersectionList hits;
+    bool missed = false; ///< something lies outside; else, without hits, there is nothing to be seen
 
 private:
     static bool stopAtMiss(VYR::Devices::SelectionCBData& data);

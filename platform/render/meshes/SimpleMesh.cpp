@@ -446,7 +446,8 @@ public:
 
     bool Whole() const { return mSelection.Mode == 1; }
     bool Stopped() const { return mContext.Abort(); }
-    bool Reported() const { return mReported; }
+    // Picks of the inside tell of what lies outside themselves: when they say nothing of a mesh, nothing of it is seen.
+    bool Reported() const { return mReported || (Whole() && mSelection.Kind == 1); }
 
     // Primitives one after the other, `test(place)` each. Those of one index are pieces of one: a hit of any, or all of
     // them inside. Whole items are reported once, by their first hit.

@@ -97,8 +97,13 @@ public:
         if (node->HasChildren())
             if (auto* group = InterfaceOf<BaseGroupNode>(node); group && !group->MayBeCulled())
                 return Continue;
-        if (auto* pick = static_cast<Pick*>(data); pick && pick->CulledIsMiss())
+        if (auto* pick = static_cast<Pick*>(data); pick && pick->CulledIsMiss()) {
+            // What is cut away counts as little as if it weren't there, and only the exact test knows it.
+            if (node->HasChildren() || context.ClippingPlanes() || node->ClippingPlanes() ||
+                (node->mFlags & HasClippingGraph))
+                return Continue;
             pick->Miss(context, node);
+        }
         return Drop;
     }
     bool WantsBox(ADrawContext& context, const SBox3& box, void* data) override {
