@@ -166,9 +166,6 @@ void GsDrawThread::addView(GsDrawDevice* device, GsDrawView* view) {
             device->addView(view);
         });
 }
-void GsDrawThread::clearViewList(GsDrawDevice* device) {
-    post("clearViewList", [=] { device->clearViewList(); });
-}
 void GsDrawThread::setDeviceSize(GsDrawDevice* device, int32_t width, int32_t height) {
     post("setDeviceSize", [=] { device->setSize(width, height); });
 }

@@ -88,7 +88,6 @@ public:
     // Devices
     void deleteDevice(GsDrawDevice* device); ///< sent
     void addView(GsDrawDevice* device, GsDrawView* view);
-    void clearViewList(GsDrawDevice* device);
     void setDeviceSize(GsDrawDevice* device, int32_t width, int32_t height);
     void setBackgroundColor(GsDrawDevice* device, float red, float green, float blue);
     void setLogicalPalette(GsDrawDevice* device, const GsColorPalette& palette);

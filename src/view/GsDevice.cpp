@@ -155,17 +155,19 @@ bool GsDevice::erase(ZxGsView* hostView) {
 
 void GsDevice::eraseAll() {
     GsView::leaveDevice(this);
+    if (m_defaultView)
+        m_defaultView->setWantedDevice(this); // it stays, and paints the empty window
     if (waits(*this, &GsDevice::eraseAll))
         return;
     const GsDoor door;
-    while (!m_views.empty()) {
-        GsView& view = *m_views.front();
+    const auto find = [this] {
+        return std::ranges::find_if(m_views, [this](const GsView* view) { return view != m_defaultView.get(); });
+    };
+    for (auto found = find(); found != m_views.end(); found = find()) {
+        GsView& view = **found;
         unlink(view);
         view.discardViewActions();
     }
-    releaseDefaultView();
-    if (GsDrawThread* thread = drawThread())
-        thread->clearViewList(m_drawDevice);
 }
 
 void GsDevice::releaseDefaultView() {
