@@ -152,7 +152,7 @@ bool GsView::backgroundValue(GsViewRectangle::Color& color) {
 }
 
 void GsView::setLightingFlag(bool on) {
-    if (!waitsForFrame(&GsView::setLightingFlag, on) && m_lighting->setDefaultLightingOn(on))
+    if (!waitsForFrame(&GsView::setLightingFlag, on) && m_lighting->setHostsDefaultLightingOn(on))
         invalidateAll();
 }
 

@@ -689,7 +689,6 @@ void GsView::settleVisualStyle() {
             }
         }
     }
-    m_lighting->setAmbientColor(nullptr);
     // What names no style of its own shows the view's.
     const auto keepBaseStyle = [&] {
         Uncommon& attributes = bundle.uncommonAttributesForWrite();
@@ -704,6 +703,7 @@ void GsView::settleVisualStyle() {
     const bool isSame = attributes.attributeStyle.value.isEqual(former) &&
                         attributes.extendedStyles[0].value.isEqual(formerEffects) &&
                         attributes.viewportVisualStyle == formerViewportStyle;
+    m_pendingUpdate = m_pendingUpdate || !isSame; // the walk finds it
     const uint64_t now = GsChangeCounter::next();
     attributes.attributeStyle.stamp = isSame ? former.stamp : now;
     attributes.extendedStyles[0].stamp = isSame ? formerEffects.stamp : now;

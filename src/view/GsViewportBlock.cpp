@@ -156,7 +156,7 @@ void GsViewportBlock::drawViewportNode(GsView& view) {
         }
     }
     if (!viewportNode)
-        return;
+        return GsViewportNode::showNone(view);
     const bool setting = Spanlet::global()->config()->viewportNodeSwitch;
     if (setting != m_bridgeSetting) {
         m_bridgeSetting = setting;

@@ -124,17 +124,26 @@ double GsViewportNode::contrastFactor(double contrast) {
     return contrast < 0.0 ? 4.0 - (contrast + 10.0) / 10.0 * 3.0 : (10.0 - contrast) / 10.0;
 }
 
-void GsViewportNode::applyToView(GsViewState& view) {
-    m_visualStyleNode->draw(view);
+void GsViewportNode::showNone(GsViewState& view) {
+    GsViewportRecord plain;
+    plain.defaultLightingOn = view.lightManager().isHostsDefaultLightingOn();
+    show(view, plain, *GsVisualStyleNode::defaultNode());
+}
+
+void GsViewportNode::show(GsViewState& view, const GsViewportRecord& record, GsNode& style) {
+    style.draw(view);
     GsViewLighting& lighting = view.lightManager();
-    if (lighting.setDefaultLightingOn(m_record.defaultLightingOn))
+    if (lighting.setDefaultLightingOn(record.defaultLightingOn))
         view.invalidateAll();
-    lighting.setAmbientColor(m_record.ambientColor ? &*m_record.ambientColor : nullptr);
-    const bool brighter = lighting.setBrightness(m_record.brightness);
-    if (lighting.setContrastFactor(contrastFactor(m_record.contrast)) || brighter)
+    lighting.setAmbientColor(record.ambientColor ? &*record.ambientColor : nullptr);
+    const bool brighter = lighting.setBrightness(record.brightness);
+    if (lighting.setContrastFactor(contrastFactor(record.contrast)) || brighter)
         view.invalidateAll();
     lighting.showSettings();
+}
 
+void GsViewportNode::applyToView(GsViewState& view) {
+    show(view, m_record, *m_visualStyleNode);
     GsVisualStyleNode* style = visualStyleNode();
     GsAttributeBundle& bundle = view.traits().bundle();
     if (style)

@@ -46,10 +46,14 @@ public:
     /// Exposure and shadows of the pictures.
     void applySceneStyle(GsDrawSceneStyle::Data& data) const;
 
+    /// For views without a viewport: nothing of the one that they have left stays.
+    static void showNone(GsViewState& view);
+
     /// The light factor that a contrast setting stands for.
     static double contrastFactor(double contrast);
 
 private:
+    static void show(GsViewState& view, const GsViewportRecord& record, GsNode& style);
     void applyToView(GsViewState& view);
 
     GsViewportRecord m_record;

@@ -44,6 +44,7 @@ float3 turned(const float3& direction, uint32_t quarters) {
 void GsViewLighting::copyFrom(const GsViewLighting& other) {
     m_ambient = other.m_ambient;
     m_defaultLightingOn = other.m_defaultLightingOn;
+    m_hostsDefaultLightingOn = other.m_hostsDefaultLightingOn;
     m_ambientScale = other.m_ambientScale;
     m_brightnessScale = other.m_brightnessScale;
     m_photometric = other.m_photometric;
@@ -123,6 +124,11 @@ bool GsViewLighting::setDefaultLightingOn(bool on) {
     m_defaultLightingOn = on;
     m_stamp = GsChangeCounter::next();
     return true;
+}
+
+bool GsViewLighting::setHostsDefaultLightingOn(bool on) {
+    m_hostsDefaultLightingOn = on;
+    return setDefaultLightingOn(on);
 }
 
 void GsViewLighting::setAmbientColor(const ZxCmColor* color) {

@@ -58,6 +58,9 @@ public:
     bool isDefaultLightingOn() const noexcept { return m_defaultLightingOn; }
     /// Answers whether that is a change.
     bool setDefaultLightingOn(bool on);
+    /// What the host has set on the view holds as long as no viewport says otherwise.
+    bool isHostsDefaultLightingOn() const noexcept { return m_hostsDefaultLightingOn; }
+    bool setHostsDefaultLightingOn(bool on);
     /// Null: the usual one.
     void setAmbientColor(const ZxCmColor* color);
     /// From -10, dark, through 0 to 10. These answer whether the factor changed.
@@ -99,7 +102,7 @@ private:
     GsViewState& m_view;
     static constexpr float kAmbient = 0.3f;
     VYR::Objects::float3 m_ambient{kAmbient, kAmbient, kAmbient};
-    bool m_defaultLightingOn = false;
+    bool m_defaultLightingOn = false, m_hostsDefaultLightingOn = false;
     float m_ambientScale = 1.0f;
     float m_brightnessScale = 1.0f;
     bool m_photometric = false;
