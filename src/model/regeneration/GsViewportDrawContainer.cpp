@@ -271,15 +271,8 @@ GsPtr<GsContainer> GsViewportDrawContainer::regenerate(GsViewState& view, GsNode
         // The entity draws differently for shaded and for plain display.
         GsPtr<GsStdContainer> second = GsStdContainer::acquire();
         second->setInheritedFlag(inheritedFlag());
-        const uint32_t layerState = bundle.common().layerState.value;
-        const uint64_t layerStamp = bundle.common().layerState.stamp;
-        const bool facesOnly = view.currentStyleRecord().misc().flags == GsVisualStyleProps::kFacesShown;
-        if (facesOnly)
-            bundle.setCommon(&Common::layerState, layerState & ~7u, layerStamp);
         regenType = kPlain;
         drawPass(*second, worldDrawToo && worldPass, viewportPass);
-        if (facesOnly)
-            bundle.setCommon(&Common::layerState, layerState, layerStamp);
         result = new GsRegenTypesContainer(first, second);
     }
     node.setNeedsViewportDraw(!worldDraw->noViewportDraw && !viewportDraw->noViewportDraw &&
