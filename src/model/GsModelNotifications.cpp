@@ -3,6 +3,7 @@
 #include "common/Scoped.h"
 #include "common/assertMainThread.h"
 #include "host/ZxDbBlockTableRecord.h"
+#include "host/ZxDbImageDefinition.h"
 #include "host/ZxDbLayerTableRecord.h"
 #include "host/ZxDbMaterial.h"
 #include "host/ZxDbViewport.h"
@@ -159,6 +160,8 @@ bool GsModel::isNewDrawable(ZxGiDrawable* drawable) {
     if (!drawable || drawable == m_closing)
         return false;
     GsNode* const node = findNodeForDrawable(drawable);
+    if (m_erasedLooks.erase(drawable->id()) > 0)
+        invalidate(kHintAll); // what has it was drawn without it
     // What names it left it out while it was erased.
     const auto [first, last] = m_erasedReferences.equal_range(drawable->id());
     if (first != last) {
@@ -177,11 +180,8 @@ bool GsModel::isNewDrawable(ZxGiDrawable* drawable) {
         node->refreshDrawableId(*drawable);
         return false;
     }
-    if (isLayerRecord(drawable)) {
+    if (isLayerRecord(drawable))
         postLayerAdded(*drawable);
-        if (m_erasedLayers.erase(drawable->id()) > 0)
-            invalidate(kHintAll); // what lies on it was drawn without it
-    }
     return true;
 }
 
@@ -427,6 +427,8 @@ void GsModel::notifyErasedById(ZxGiDrawable* drawable, ZxDbObjectId parent) {
     const GsDoor door;
     if (!reactorsAgree(&ZxGsModelReactor::erased, drawable, parent) || !drawable || drawable == m_closing)
         return;
+    if (drawable->isKindOf(ZxDbImageDefinition::desc()))
+        m_erasedLooks.insert(drawable->id()); // it has no node
     if (const GsPtr<GsNode> node = findNodeForDrawable(drawable)) {
         ZxGiDrawable* opened = openObject(parent, 0);
         applyErase(*drawable, opened, *node);
@@ -450,9 +452,9 @@ void GsModel::applyErase(ZxGiDrawable& drawable, ZxGiDrawable* parent, GsNode& n
     const GsBounds bounds = node.bounds(); // what the views must draw again
     const bool isLayer = isLayerRecord(&drawable);
     const bool isDefinition = isBlockTableRecord(&drawable) || isLayer || drawable.isKindOf(ZxDbMaterial::desc());
-    if (isLayer)
-        m_erasedLayers.insert(drawable.id());
     const bool isViewport = isViewportEntity(&drawable) || drawable.isKindOf(ZxDbViewportTableRecord::desc());
+    if (!isViewport && !isContent(&drawable) && !drawable.id().isNull())
+        m_erasedLooks.insert(drawable.id());
     node.refreshDrawableId(drawable);
 
     if (isDefinition || isViewport || parent) {
