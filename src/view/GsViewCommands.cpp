@@ -50,8 +50,8 @@ double distanceThatShows(const GsViewParameters& parameters, const ZxGePoint3d& 
         const ZxGePoint3d corner(i & 1 ? a.x : b.x, i & 2 ? a.y : b.y, i & 4 ? a.z : b.z);
         const ZxGeVector3d way = viewing * corner - target;
         // The near plane, too, lies at a part of the distance.
-        const double part = std::max(
-            {std::abs(2 * way.x / width), std::abs(2 * way.y / height), parameters.camera.depthScale.value});
+        const double part =
+            std::max({std::abs(2 * way.x / width), std::abs(2 * way.y / height), parameters.camera.depthScale.value});
         if (part < 1)
             distance = std::max(distance, -way.z / (1 - part));
     }
