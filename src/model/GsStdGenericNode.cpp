@@ -528,6 +528,8 @@ void GsStdGenericNode::draw(GsViewState& view) {
         invalidateForHint(ZxGsModel::kHintAll, nullptr);
     std::vector<GsInstanceStackEntry>& instances = traits.instances();
     const GsInstanceStackEntry place = instances.empty() ? GsInstanceStackEntry() : instances.back();
+    // What holds this one may have met some, too.
+    const bool metAbove = std::exchange(view.walk().metElaborateLinetype, false);
     regenerateOrDraw(view);
     // Lines whose linetype only the host's engine can cut were left out: the entity draws them once more.
     if (std::exchange(view.walk().metElaborateLinetype, false) &&
@@ -545,6 +547,7 @@ void GsStdGenericNode::draw(GsViewState& view) {
         }
         regenerateOrDraw(view);
     }
+    view.walk().metElaborateLinetype = metAbove;
     if (GsNodeConsolidation* siblings = view.walk().children)
         siblings->drew(*this, view);
 }

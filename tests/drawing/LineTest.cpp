@@ -603,6 +603,27 @@ TEST_P(Lines, blocksDrawnSeveralTimesByOneEntityAllHaveTheirDashes) {
     }
 }
 
+TEST_P(Lines, bandsAreAllThereWhenTheirEntityDrawsABlockAfterThem) {
+    auto* block = db.addBlock(L"Block");
+    auto line = std::make_unique<Entity>();
+    line->world = {script::line({10, 20, 0}, {90, 20, 0})};
+    db.addEntity(std::move(line), red, block->objectId());
+    const auto band = [](double y) {
+        return [y](ZxGiSubEntityTraits&, ZxGiWorldGeometry& geometry) {
+            ZxDbPolyline polyline;
+            polyline.vertices = {{{10, y}, 0, 6, 6}, {{90, y}, 0, 6, 6}};
+            geometry.pline(polyline);
+        };
+    };
+    DrawingFixture::add(red, script::linetype(dashed->objectId()), band(80), script::line({10, 60, 0}, {90, 60, 0}),
+                        band(40), script::draw(block));
+    draw();
+    EXPECT_GT(count(0, 75, 99, 85), 100);
+    EXPECT_EQ(count(0, 35, 99, 45), count(0, 75, 99, 85));
+    EXPECT_GT(count(0, 55, 99, 65), 30);
+    EXPECT_GT(count(0, 15, 99, 25), 30);
+}
+
 /// Wide dashes are areas that the host has cut; a band that names its linetype while it draws itself is no other.
 TEST_P(Lines, wideDashesFollowTheirLinetype) {
     ZxDbPolyline* band = add({{{10, 20}, 0, 8, 8}, {{90, 20}, 0, 8, 8}}, dashed->objectId(), true);
