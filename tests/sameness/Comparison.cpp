@@ -1,18 +1,15 @@
 #include "sameness/Comparison.h"
 
-#include "imaging/Image.h"
-#include "imaging/PictureFile.h"
 #include "sameness/Stage.h"
+#include "support/Pictures.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 namespace {
 
 /// Everything that a user can see of a drawing, and what clicks answer.
 struct Seen {
-    int width = 0; // of the picture
-    std::vector<uint32_t> plain, lit, litParts;
+    Picture plain, lit, litParts;
     std::vector<std::string> picks; // of each cell of each view
 };
 
@@ -26,7 +23,7 @@ void forEachCell(const Drawing& drawing, F&& visit) {
 
 Seen see(Shown& shown) {
     shown.stopHighlights();
-    Seen seen{2 * shown.width, shown.frame(), {}, {}, {}};
+    Seen seen{shown.frame(), {}, {}, {}};
     forEachCell(shown.drawing,
                 [&](int view, int item, int place) { seen.picks.push_back(shown.picks(view, item, place)); });
     shown.highlight(0);
@@ -38,60 +35,25 @@ Seen see(Shown& shown) {
     return seen;
 }
 
-bool isAlike(uint32_t p, uint32_t q) {
-    constexpr int kTolerance = 12;
-    for (const int shift : {0, 8, 16})
-        if (std::abs(int(p >> shift & 0xFF) - int(q >> shift & 0xFF)) > kTolerance)
-            return false;
-    return true;
-}
-
-/// Roundings at the border of a shape are no difference: round things stay as smooth as they once had to be.
-bool differs(const std::vector<uint32_t>& a, const std::vector<uint32_t>& b, int width, int x0, int y0, int size) {
-    constexpr int kFewPixels = 4;
-    const int height = int(a.size()) / width;
-    const auto hasBeside = [&](const std::vector<uint32_t>& frame, int x, int y, uint32_t color) {
-        for (int j = std::max(y - 1, 0); j <= std::min(y + 1, height - 1); ++j)
-            for (int i = std::max(x - 1, 0); i <= std::min(x + 1, width - 1); ++i)
-                if (isAlike(frame[size_t(j) * size_t(width) + size_t(i)], color))
-                    return true;
-        return false;
-    };
-    int count = 0;
-    for (int y = y0; y < y0 + size; ++y)
-        for (int x = x0; x < x0 + size; ++x) {
-            const uint32_t p = a[size_t(y) * size_t(width) + size_t(x)], q = b[size_t(y) * size_t(width) + size_t(x)];
-            count += !isAlike(p, q) && !(hasBeside(b, x, y, p) && hasBeside(a, x, y, q));
-        }
-    return count > kFewPixels;
-}
-
-void save(const std::vector<uint32_t>& frame, int width, const std::string& path) {
-    const Imvo::Size size{width, int(frame.size()) / width};
-    const Imvo::Image picture(const_cast<uint32_t*>(frame.data()), frame.size() * 4, width * 4, size,
-                              std::make_shared<Imvo::RgbModel>(1, 2));
-    PictureFile::write(path, PictureFile::Format::png, picture, false);
-}
-
 void save(const Seen& seen, const std::string& path) {
-    save(seen.plain, seen.width, path + ".png");
-    save(seen.lit, seen.width, path + "-lit.png");
-    save(seen.litParts, seen.width, path + "-parts.png");
+    seen.plain.save(path + ".png");
+    seen.lit.save(path + "-lit.png");
+    seen.litParts.save(path + "-parts.png");
 }
 
 void addDifferences(const Drawing& drawing, const Seen& a, const Seen& b, const std::string& from,
                     std::vector<Difference>& to) {
     size_t cell = 0;
-    const int width = a.width, height = drawing.height() * Shown::kScale, size = Pen::kCell * Shown::kScale;
+    const int width = a.plain.width, height = a.plain.height, size = Pen::kCell * Shown::kScale;
     forEachCell(drawing, [&](int view, int item, int place) {
         const ZxGePoint3d corner = drawing.corner(item, place);
         const int x = view * width / 2 + int(corner.x) * Shown::kScale,
                   y = height - int(corner.y) * Shown::kScale - size;
-        if (differs(a.plain, b.plain, width, x, y, size))
+        if (differ(a.plain, b.plain, x, y, size))
             to.push_back({item, place, view, "picture" + from});
-        else if (differs(a.lit, b.lit, width, x, y, size))
+        else if (differ(a.lit, b.lit, x, y, size))
             to.push_back({item, place, view, "highlight" + from});
-        else if (differs(a.litParts, b.litParts, width, x, y, size))
+        else if (differ(a.litParts, b.litParts, x, y, size))
             to.push_back({item, place, view, "highlighted part" + from});
         if (a.picks[cell] != b.picks[cell])
             to.push_back({item, place, view, "picks" + from + " [" + a.picks[cell] + "] [" + b.picks[cell] + "]"});
@@ -129,8 +91,7 @@ std::vector<Difference> compare(const Session& session, const std::string& pictu
             return;
         const auto made = stage.makeNew();
         const auto fresh = stage.makeNeighbour(*made);
-        Seen old{2 * stage.old.width, stage.neighbour->frame(), {}, {}, {}},
-            anew{old.width, fresh->frame(), {}, {}, {}};
+        Seen old{stage.neighbour->frame(), {}, {}, {}}, anew{fresh->frame(), {}, {}, {}};
         for (Seen* seen : {&old, &anew}) {
             seen->lit = seen->litParts = seen->plain;
             forEachCell(stage.drawing, [&](int, int, int) { seen->picks.emplace_back(); });

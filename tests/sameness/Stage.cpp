@@ -63,7 +63,7 @@ void Shown::lookAgain() const {
         look(view, drawing.width() / 2.0, drawing.height() / 2.0, 1);
 }
 
-std::vector<uint32_t> Shown::frame() {
+Picture Shown::frame() {
     // Where nobody waits for the picture, entities draw by jobs.
     const bool byJobs = Spanlet::global()->config()->threading;
     for (int i = 0; i < 100 && byJobs; ++i) {
@@ -76,8 +76,9 @@ std::vector<uint32_t> Shown::frame() {
         GetQorInternalServicesInstance()->runMainThreadRequests(2);
     }
     device->update(nullptr, false);
-    int frameWidth = 0, frameHeight = 0;
-    return window.frame(frameWidth, frameHeight);
+    Picture picture;
+    picture.pixels = window.frame(picture.width, picture.height);
+    return picture;
 }
 
 std::string Shown::picks(int view, int item, int place) {

@@ -6,6 +6,7 @@
 #include "host/ZxQorIntModel.h"
 #include "kernel/GsKernelFixture.h"
 #include "sameness/Comparison.h"
+#include "support/Pictures.h"
 #include "windows/Window.h"
 
 #include <array>
@@ -21,8 +22,8 @@ public:
     ~Shown();
     Shown(const Shown&) = delete;
 
-    /// Top-down rows, once all threads have done their work.
-    std::vector<uint32_t> frame();
+    /// Once all threads have done their work.
+    Picture frame();
     /// What a click into a cell names: paths, markers and kinds.
     std::string picks(int view, int item, int place);
     /// Lights up every entity by its path; a marker picks the parts of it.

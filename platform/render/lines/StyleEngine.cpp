@@ -11,9 +11,10 @@
 
 namespace VYR::Graphics {
 
-/// Effects in the colours of strokes, by effect, colour and smoothing, so that lines of one look are drawn together.
+/// Effects in the colours of strokes, by effect, where the colour comes from, colour and smoothing, so that lines of one
+/// look are drawn together.
 struct StyleEngine::Colored {
-    std::map<std::tuple<IRenderEffect*, std::uint32_t, bool>, AutoPtr<SolidEffectInstance>> Effects;
+    std::map<std::tuple<IRenderEffect*, int, std::uint32_t, bool>, AutoPtr<SolidEffectInstance>> Effects;
 };
 
 StyleEngine::StyleEngine() : mColored(new Colored) {}
@@ -36,15 +37,16 @@ AutoPtr<EffectInstance> StyleEngine::ColoredEffect(EffectInstance* pattern, std:
         return pattern;
     const auto* line = dynamic_cast<SolidEffectInstance*>(pattern);
     const bool smooth = line && line->AntialiasEnabled();
+    const int source = color ? 0 : line && line->ColorSource() == 2 ? 2 : 1;
     if (mColored->Effects.size() > 1000)
         mColored->Effects.clear();
-    AutoPtr<SolidEffectInstance>& made = mColored->Effects[{solid, color, smooth}];
+    AutoPtr<SolidEffectInstance>& made = mColored->Effects[{solid, source, color, smooth}];
     if (!made) {
         AutoPtr<EffectInstance> instance = solid->CreateInstance();
         made = dynamic_cast<SolidEffectInstance*>(instance.Get());
         if (!made)
             return pattern;
-        made->ColorSource(color ? 0 : 1);
+        made->ColorSource(source);
         made->Color(float3(static_cast<float>(color >> 16 & 255) / 255, static_cast<float>(color >> 8 & 255) / 255,
                            static_cast<float>(color & 255) / 255));
         made->Opacity(static_cast<float>(color >> 24) / 255);

@@ -22,8 +22,9 @@ class StyleEngine : public ARefCounted {
     AutoPtr<Devices::IRenderItem> Stylise(LineBufferWrapper*, SharedMatrix* world);
     ARefCounted* Renderer() const { return const_cast<StyleEngine*>(this); }
 
-    /// An effect that draws lines in that colour (0xAARRGGBB; 0 = the colour given from outside); equal colours share
-    /// one. The pattern gives device and smoothing; null when it has no effect.
+    /// An effect that draws lines in that colour (0xAARRGGBB); equal colours share one. 0: in the colour given from
+    /// outside, or in those of their vertices if the pattern does so. The pattern gives device and smoothing, too; null
+    /// when it has no effect.
     AutoPtr<EffectInstance> ColoredEffect(EffectInstance* pattern, std::uint32_t color);
 
 private:

@@ -11,9 +11,11 @@
 #include "render/device/Caches.h"
 #include "render/device/GeometryCodes.h"
 #include "render/device/Sys.h"
+#include "render/effects/StockEffects.h"
 #include "render/lines/StyleEngine.h"
 #include "render/lines/StyleParameters.h"
 #include "render/lines/WideLines.h"
+#include "render/meshes/MeshReader.h"
 #include "render/meshes/SimpleMesh.h"
 #include "render/scene/AttributeLODList.h"
 #include "render/scene/SpatialCells.h"
@@ -61,6 +63,48 @@ namespace {
 bool isArea(const VYR::Devices::RenderItem& item) {
     const auto* mesh = InterfaceOf<SimpleMesh>(item.RenderGeometry());
     return mesh && mesh->PrimitiveType() >= kTriangleList;
+}
+
+float4 backgroundOf(const ADrawContext& context) {
+    const auto* pane = context.PointerAttachment<GsPaneContext>(GsName::PaneContext);
+    if (!pane || !pane->view)
+        return {};
+    const auto color = pane->view->frameColors().background;
+    return {color[0], color[1], color[2], 1};
+}
+
+/// 0xAARRGGBB, with so much of the own colour.
+uint32_t faded(const float4& own, float share, const float4& background) {
+    uint32_t color = 0xFF;
+    for (int i = 0; i < 3; ++i) {
+        const float mixed = background[i] + (own[i] - background[i]) * share;
+        color = color << 8 | uint32_t(std::clamp(mixed, 0.0f, 1.0f) * 255 + 0.5f);
+    }
+    return color;
+}
+
+/// Things that share a mesh have their colours there.
+bool hasVertexColors(const VYR::Devices::RenderItem& item) {
+    const auto* effect = dynamic_cast<const SolidEffectInstance*>(item.EffectInst());
+    return effect && effect->ColorSource() == 2;
+}
+
+/// The same lines or points, each in its own colour with so much of it.
+AutoPtr<IRenderGeom> fadedMesh(const VYR::Devices::RenderItem& item, float share, const float4& background) {
+    constexpr uint32_t kColorUsage = 7, kColorWord = 4;
+    IRenderGeom* const drawn = item.RenderGeometry();
+    auto* mesh = InterfaceOf<SimpleMesh>(drawn);
+    const MeshReader reader(mesh ? mesh->VertexBuffer() : nullptr, nullptr);
+    AVertexFormat* format = reader ? mesh->VertexFormat() : nullptr;
+    const VertexField* field = format && mesh->StreamCount() == 1 ? format->Field(kColorUsage) : nullptr;
+    if (!field || field->Type != kColorWord)
+        return drawn;
+    const uint32_t size = format->VertexSize(), count = reader.VertexCount();
+    std::vector<uint32_t> words(reader.Words(0), reader.Words(0) + size_t(size) * count);
+    for (size_t at = field->Offset; at < words.size(); at += size)
+        words[at] = faded(unpackColor(words[at]), share, background);
+    const AutoPtr<AVertexBuffer> vertices = BufferCache().Acquire(format, count, uint32_t(words.size()), words.data());
+    return vertices ? mesh->WithBuffers(vertices.Get(), mesh->IndexBuffer(), mesh->Items()).Get() : drawn;
 }
 
 /// In pixels.
@@ -143,15 +187,8 @@ GsHighlightRenderNode::Items GsHighlightRenderNode::plainItems(ADrawContext& con
 
 /// 0xAARRGGBB
 uint32_t GsHighlightRenderNode::ownColor(const ADrawContext& context, float share) const {
-    const auto* pane = context.PointerAttachment<GsPaneContext>(GsName::PaneContext);
-    const float4 own = colorOfNode(*m_source, pane);
-    uint32_t color = 0xFF;
-    for (int i = 0; i < 3; ++i) {
-        const float background = pane && pane->view ? pane->view->frameColors().background[size_t(i)] : 0.0f;
-        const float mixed = background + (own[i] - background) * share;
-        color = color << 8 | uint32_t(std::clamp(mixed, 0.0f, 1.0f) * 255 + 0.5f);
-    }
-    return color;
+    return faded(colorOfNode(*m_source, context.PointerAttachment<GsPaneContext>(GsName::PaneContext)), share,
+                 backgroundOf(context));
 }
 
 void GsHighlightRenderNode::RealizeNode(ADrawContext& context, TraversalState& state, IteratorPtr& children) {
@@ -196,10 +233,16 @@ void GsHighlightRenderNode::RealizeNode(ADrawContext& context, TraversalState& s
         if (pass.style)
             pass.style->Input(StyleParameters::LineStroke)->AsCountedObject(penAround(drawn, pass).Get());
         for (const auto& item : pass.style ? cut(styledItems(plain, *pass.style, context, state)) : drawn) {
-            const AutoPtr<EffectInstance> effect =
-                pass.effect ? pass.effect
-                            : Sys::StyleEngine()->ColoredEffect(item->EffectInst(), ownColor(context, pass.ownColor));
-            add(*item, effect.Get());
+            if (pass.effect) {
+                add(*item, pass.effect.Get());
+                continue;
+            }
+            const bool areColored = pass.ownColor > 0 && hasVertexColors(*item);
+            if (areColored && pass.ownColor < 1)
+                item->RenderGeometry(fadedMesh(*item, pass.ownColor, backgroundOf(context)).Get());
+            add(*item, Sys::StyleEngine()
+                           ->ColoredEffect(item->EffectInst(), areColored ? 0 : ownColor(context, pass.ownColor))
+                           .Get());
         }
     }
     SetFlag(Realized);

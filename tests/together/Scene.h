@@ -1,0 +1,59 @@
+#pragma once
+
+#include "host/ZxDbDatabase.h"
+#include "host/ZxGiVisualStyle.h"
+#include "host/ZxGiWorldDraw.h"
+
+#include <functional>
+#include <string>
+#include <vector>
+
+/// What an entity draws in a square of kSize units whose lower left corner is given, without a transform: so neighbours
+/// can be drawn together.
+struct Thing {
+    static constexpr int kSize = 32;
+
+    const char* name;
+    std::function<void(ZxGiWorldDraw&, const ZxGePoint3d& corner)> draw;
+    bool isArea = false, isBody = false;
+};
+const std::vector<Thing>& things();
+
+/// How its entity is dressed beside its colour.
+struct Dress {
+    const char* name;
+    std::function<void(ZxDbEntity&, ZxDbObjectId dashes)> dress;
+    bool isSeenThrough = false;
+};
+const std::vector<Dress>& dresses();
+
+/// How the view shows them.
+struct Look {
+    const char* name;
+    ZxGiVisualStyle style;
+    bool isTilted = false;
+    bool mixes = false; ///< what lies on each other isn't just covered, or alone nobody sees what it would cover
+};
+const std::vector<Look>& looks();
+
+/// Things in the order in which they are drawn.
+struct Scene {
+    struct Piece {
+        int thing, dress, number; ///< the number tells its colour and its place
+    };
+    enum Layout { kApart, kInBlock, kPiled }; ///< each in a cell of its own, also in an insert; or all in one
+    static constexpr int kColumns = 4, kRows = 3, kCell = 48;
+    static constexpr double kTall = 1.25; ///< so much taller are cells that a tilted view shows as squares
+
+    Layout layout = kApart;
+    int look = 0;
+    std::vector<Piece> pieces;
+
+    static Scene random(unsigned seed);
+    /// From what `name` says; also answers a word that nothing has.
+    static Scene parse(const std::vector<std::string>& words, std::string& unknown);
+    std::string name() const;
+
+    ZxGePoint3d cornerOf(const Piece& piece) const;
+    static uint32_t colorOf(const Piece& piece);
+};

@@ -1,0 +1,209 @@
+#include "together/Sheet.h"
+
+#include "host/GsSelectionHit.h"
+#include "host/GsWmfPainterBuilder.h"
+#include "host/QorInternalServices.h"
+#include "host/ZxDbBlockTableRecord.h"
+#include "host/ZxDbFunctions.h"
+#include "host/ZxDbLinetypeTableRecord.h"
+#include "host/ZxDbLumexRenderSettings.h"
+#include "host/ZxGiVisualStyle.h"
+#include "host/ZxGiWorldGeometry.h"
+#include "host/ZxGsDevice.h"
+#include "host/ZxGsDrawableLink.h"
+#include "host/ZxGsView.h"
+#include "host/ZxQorSelectionData.h"
+#include "host/ZxQorSelectionRequest.h"
+#include "host/ZxWmfPainter.h"
+#include "imaging/Image.h"
+#include "windows/MemoryDeviceContext.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <set>
+
+namespace {
+
+template <typename F>
+void withSpace(ZxDbDatabase& db, F&& use) {
+    ZxDbBlockTableRecord* space = nullptr;
+    if (zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead) != Quor::ErrorStatus::eOk)
+        return;
+    use(*space);
+    space->close();
+}
+
+} // namespace
+
+Sheet::Sheet(GsKernelFixture& kernel, const Scene& scene, bool together)
+    : m_kernel(kernel), m_scene(scene), m_together(together), m_device(kernel->createDevice(&m_window, 0)) {
+    GetQorInternalServicesInstance()->setLineWeightDisplay(m_device, true);
+    if (together)
+        add(scene.pieces, -1);
+    else
+        for (const Scene::Piece& piece : scene.pieces)
+            add({piece}, piece.number);
+}
+
+Sheet::~Sheet() {
+    for (const auto& part : m_parts) {
+        part->view->erase(part->root);
+        part->lights->destroyHighlightDrawable(part->root);
+        m_device->erase(part->view);
+        m_kernel->deleteView(part->view);
+        m_kernel->deleteModel(part->lights);
+        m_kernel->deleteModel(part->model);
+    }
+    m_kernel->deleteDevice(m_device);
+}
+
+void Sheet::add(const std::vector<Scene::Piece>& pieces, int cell) {
+    Part& part = *m_parts.emplace_back(std::make_unique<Part>());
+    ZxDbDatabase& db = part.db;
+    const ZxDbObjectId dashes = db.addLinetype(L"Dashes", {4, -3})->objectId();
+    const bool isBlock = m_scene.layout == Scene::kInBlock;
+    if (isBlock)
+        part.block = db.addBlock(L"Block")->objectId();
+    for (const Scene::Piece& piece : pieces) {
+        const Thing& thing = things()[size_t(piece.thing)];
+        const ZxGePoint3d corner = m_scene.cornerOf(piece);
+        auto* entity = db.addEntity(
+            [&thing, corner](ZxGiWorldDraw& draw) {
+                thing.draw(draw, corner);
+                return true;
+            },
+            {}, part.block);
+        entity->setColor(ZxCmEntityColor(0xC2000000 | Scene::colorOf(piece)));
+        dresses()[size_t(piece.dress)].dress(*entity, dashes);
+        part.numbers[entity->objectId()] = piece.number;
+    }
+    if (isBlock)
+        part.insert = db.addEntity([block = part.block](ZxGiWorldDraw& draw) {
+                            ZxDbBlockTableRecord* record = nullptr;
+                            if (zxdbOpenObject(record, block, ZxDbOpenMode::kForRead) == Quor::ErrorStatus::eOk) {
+                                draw.geometry().draw(record);
+                                record->close();
+                            }
+                            return true;
+                        })->objectId();
+
+    // Places in the window, from its lower left corner on.
+    const bool isPile = m_scene.layout == Scene::kPiled, isCell = cell >= 0 || isPile;
+    const int place = std::max(cell, 0), x = place % Scene::kColumns * Scene::kCell,
+              y = place / Scene::kColumns * Scene::kCell;
+    const int width = isCell ? Scene::kCell : kWidth, height = isCell ? Scene::kCell : kHeight;
+    part.view = m_kernel->createView();
+    part.view->setViewport({x, y, x + width - 1, y + height - 1});
+    m_device->add(part.view);
+    const Look& look = looks()[size_t(m_scene.look)];
+    part.view->setVisualStyle(look.style);
+    const double tall = look.isTilted ? Scene::kTall : 1, aside = std::sqrt(1 - 1 / (tall * tall));
+    const ZxGePoint3d middle((isPile ? 0 : x) + width / 2.0, ((isPile ? 0 : y) + height / 2.0) * tall, 0);
+    part.view->setView(middle + ZxGeVector3d(0, -aside, 1 / tall) * 100, middle, {0, 1 / tall, aside}, width, height,
+                       ZxGsView::kParallel);
+    part.model = m_kernel->createModel(ZxGsModel::kMain, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
+    withSpace(db, [&](auto& space) { part.view->add(&space, part.model); });
+    part.lights = static_cast<ZxQorIntModel*>(
+        m_kernel->createModel(ZxGsModel::kHighlight, &db, &zxdbOpenDrawable, &zxdbCloseDrawable));
+    part.root = part.lights->createHighlightDrawable(nullptr, 0, 0, part.view);
+    part.view->add(part.root, part.lights);
+}
+
+Sheet::Part& Sheet::partOf(const Scene::Piece& piece) {
+    return **std::ranges::find_if(m_parts, [&](const auto& part) {
+        return std::ranges::any_of(part->numbers, [&](const auto& known) { return known.second == piece.number; });
+    });
+}
+
+Picture Sheet::frame(uint32_t background) {
+    m_device->setBackgroundColor(background);
+    m_device->update(nullptr, false);
+    Picture picture;
+    picture.pixels = m_window.frame(picture.width, picture.height);
+    return picture;
+}
+
+Picture Sheet::highlighted(int style) {
+    for (const auto& part : m_parts) {
+        const auto light = [&](ZxDbObjectId id) {
+            ZxArray<ZxGsDrawableLink> path;
+            path.append({part->db.modelSpace(), nullptr, nullptr});
+            path.append({id, nullptr, nullptr});
+            part->lights->highlightPath(path, 0, GS::HighlightStyle(style % kStyles), part->view, style >= kStyles, 0);
+        };
+        if (part->block.isNull())
+            for (const auto& [id, number] : part->numbers) {
+                if (number % 3 != 1)
+                    light(id);
+            }
+        else
+            light(part->insert);
+    }
+    const Picture picture = frame();
+    for (const auto& part : m_parts)
+        part->lights->unhighlightAll(part->view);
+    return picture;
+}
+
+std::string Sheet::picked(const Scene::Piece& piece) {
+    struct Found {
+        const std::map<ZxDbObjectId, int>& numbers;
+        std::set<std::string> hits;
+    } found{partOf(piece).numbers, {}};
+    const int top = m_together ? (Scene::kRows - 1 - piece.number / Scene::kColumns) * Scene::kCell : 0,
+              left = m_together ? piece.number % Scene::kColumns * Scene::kCell : 0;
+    ZxQorSelectionRequest request;
+    const int32_t rect[] = {left + 2, top + 2, left + Scene::kCell - 2, top + Scene::kCell - 2};
+    std::ranges::copy(rect, request.rect);
+    request.mode = 1;
+    request.context = &found;
+    request.hit = [](void* context, ZxQorSelectionData* data, GsSelectionHit* hit) {
+        Found& found = *static_cast<Found*>(context);
+        ZxArray<ZxGsDrawableLink>& path = data->drawablePath();
+        const auto known = path.length() > 0 ? found.numbers.find(path[path.length() - 1].id) : found.numbers.end();
+        if (hit->flag == 0)
+            found.hits.insert((known == found.numbers.end() ? "?" : std::to_string(known->second)) + " marker " +
+                              std::to_string(data->marker()) + " kind " + std::to_string(data->hitKind()) + "; ");
+        return false;
+    };
+    GetQorInternalServicesInstance()->select(partOf(piece).view, request);
+    std::string all;
+    for (const std::string& hit : found.hits)
+        all += hit;
+    return all;
+}
+
+Picture Sheet::paper() {
+    Part& part = *m_parts.front();
+    ZxGsDCRect rect;
+    part.view->getViewport(rect);
+    const int width = rect.right - rect.left + 1, height = rect.top - rect.bottom + 1;
+    windows::MemoryDeviceContext paper(width, height);
+    WmfPaintParameters wanted;
+    wanted.view = part.view, wanted.width = uint32_t(width), wanted.height = uint32_t(height);
+    auto* services = GetQorInternalServicesInstance();
+    GsWmfPainterBuilder* builder = services->painterBuilder();
+    builder->prepare(wanted);
+    withSpace(part.db, [&](auto& space) {
+        ZxArray<ZxWmfPainter*> painters;
+        painters.append(builder->createPainter(services->nodeOf(&space)));
+        services->drawToMetafile(painters, &paper);
+        builder->destroyPainter(painters[0]);
+    });
+    return {width, height, paper.pixels()};
+}
+
+Picture Sheet::traced() {
+    ZxGsView& view = *m_parts.front()->view;
+    ZxGsDCRect rect;
+    view.getViewport(rect);
+    const int width = rect.right - rect.left + 1, height = rect.top - rect.bottom + 1;
+    ZxDbLumexRenderSettings settings;
+    settings.values.renderLevel = 1;
+    Imvo::Image image({width, height}, std::make_shared<Imvo::RgbModel>(1, 2));
+    Picture picture{width, height, std::vector<uint32_t>(size_t(width) * size_t(height))};
+    if (view.renderToImage(&image, &settings, nullptr, rect))
+        std::memcpy(picture.pixels.data(), image.pixelData(), picture.pixels.size() * 4);
+    return picture;
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "host/ZxQorIntModel.h"
+#include "kernel/GsKernelFixture.h"
+#include "support/Pictures.h"
+#include "together/Scene.h"
+#include "windows/Window.h"
+
+#include <map>
+#include <memory>
+
+/// A window on a scene: on one drawing that has all of it, or on a drawing and a view for each thing alone. Both show a
+/// thing in the same cell, but for a pile, which is seen together in the first one.
+class Sheet {
+public:
+    Sheet(GsKernelFixture& kernel, const Scene& scene, bool together);
+    ~Sheet();
+    Sheet(const Sheet&) = delete;
+
+    Picture frame(uint32_t background = 0xFF000000);
+    /// With two of three things highlighted, or the insert that holds them. The second half of the styles has the
+    /// device's colour and pen.
+    static constexpr int kStyles = 8;
+    Picture highlighted(int style);
+    /// What a click into the cell of a thing answers.
+    std::string picked(const Scene::Piece& piece);
+    /// The whole on paper, painted back into a picture.
+    Picture paper();
+    Picture traced();
+
+    static constexpr int kWidth = Scene::kColumns * Scene::kCell, kHeight = Scene::kRows * Scene::kCell;
+
+private:
+    struct Part {
+        ZxDbDatabase db;
+        ZxGsModel* model = nullptr;
+        ZxQorIntModel* lights = nullptr;
+        ZxGsView* view = nullptr;
+        ZxGiDrawable* root = nullptr;
+        ZxDbObjectId block, insert;
+        std::map<ZxDbObjectId, int> numbers;
+    };
+    void add(const std::vector<Scene::Piece>& pieces, int cell);
+    Part& partOf(const Scene::Piece& piece);
+
+    GsKernelFixture& m_kernel;
+    const Scene& m_scene;
+    const bool m_together;
+    windows::Window m_window{kWidth, kHeight};
+    ZxGsDevice* const m_device;
+    std::vector<std::unique_ptr<Part>> m_parts;
+};

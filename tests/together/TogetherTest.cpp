@@ -1,0 +1,160 @@
+// What is drawn together looks and answers as it does alone. By hand, compares more than the test does:
+//
+//     build/release/bin/together_tests --random COUNT [SEED]    random scenes, each difference with the fewest things
+//     build/release/bin/together_tests --try LAYOUT LOOK NUMBER THING DRESS ...    one scene; pictures go to $OUT
+//
+// Names are those of the tables in Scene.cpp, as the differences print them.
+#include "together/Sheet.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <set>
+
+namespace {
+
+constexpr int kCell = Scene::kCell;
+
+/// Each thing alone, laid over one another in their order. What shines through differs before black and white.
+Picture laidOver(const Scene& scene, const Picture& onBlack, const Picture& onWhite) {
+    Picture whole{kCell, kCell, std::vector<uint32_t>(kCell * kCell, 0xFF000000)};
+    for (const Scene::Piece& piece : scene.pieces) {
+        const int left = piece.number % Scene::kColumns * kCell,
+                  top = (Scene::kRows - 1 - piece.number / Scene::kColumns) * kCell;
+        for (int y = 0; y < kCell; ++y)
+            for (int x = 0; x < kCell; ++x) {
+                uint32_t& below = whole.at(x, y);
+                const uint32_t own = onBlack.at(left + x, top + y), bright = onWhite.at(left + x, top + y);
+                uint32_t mixed = 0xFF;
+                for (const int shift : {16, 8, 0}) {
+                    const int black = int(own >> shift & 255), white = int(bright >> shift & 255);
+                    mixed = mixed << 8 |
+                            uint32_t(std::clamp(black + int(below >> shift & 255) * (white - black) / 255, 0, 255));
+                }
+                below = mixed;
+            }
+    }
+    return whole;
+}
+
+std::vector<std::string> compare(GsKernelFixture& kernel, const Scene& scene, const char* picturesTo = nullptr) {
+    std::vector<std::string> found;
+    const auto keep = [&](const Picture& picture, const std::string& name) {
+        if (picturesTo)
+            picture.save(std::string(picturesTo) + "/" + name + ".png");
+    };
+    Sheet together(kernel, scene, true), alone(kernel, scene, false);
+    if (scene.layout == Scene::kPiled) {
+        const Picture whole = together.frame(), expected = laidOver(scene, alone.frame(), alone.frame(0xFFFFFFFF));
+        keep(whole, "together");
+        keep(expected, "alone");
+        Picture seen{kCell, kCell, {}};
+        for (int y = 0; y < kCell; ++y)
+            for (int x = 0; x < kCell; ++x)
+                seen.pixels.push_back(whole.at(x, y + whole.height - kCell));
+        if (differ(seen, expected, 0, 0, kCell))
+            found.push_back("picture");
+        return found;
+    }
+    constexpr int kPlain = -1;
+    for (int style = kPlain; style < 2 * Sheet::kStyles; ++style) {
+        const auto show = [&](Sheet& sheet) { return style == kPlain ? sheet.frame() : sheet.highlighted(style); };
+        const Picture whole = show(together), expected = show(alone);
+        const std::string name = style == kPlain ? "picture" : "highlight " + std::to_string(style);
+        keep(whole, name + " together");
+        keep(expected, name + " alone");
+        for (const Scene::Piece& piece : scene.pieces)
+            if (differ(whole, expected, piece.number % Scene::kColumns * kCell,
+                       (Scene::kRows - 1 - piece.number / Scene::kColumns) * kCell, kCell))
+                found.push_back(name + " of " + std::to_string(piece.number));
+    }
+    for (const Scene::Piece& piece : scene.pieces)
+        if (const std::string whole = together.picked(piece), expected = alone.picked(piece); whole != expected)
+            found.push_back("click on " + std::to_string(piece.number) + " [" + whole + "] [" + expected + "]");
+    return found;
+}
+
+/// The same difference with the fewest things.
+Scene shrink(GsKernelFixture& kernel, Scene scene, const std::string& difference) {
+    for (size_t i = scene.pieces.size(); i-- > 0;) {
+        Scene smaller = scene;
+        smaller.pieces.erase(smaller.pieces.begin() + long(i));
+        const std::vector<std::string> left = compare(kernel, smaller);
+        if (std::ranges::find(left, difference) != left.end())
+            scene = smaller;
+    }
+    return scene;
+}
+
+/// Scenes that once looked otherwise, and some at random.
+std::vector<Scene> scenes() {
+    const std::vector<std::vector<std::string>> known{
+        {"apart", "flat", "0",           "line",  "plain", "2",      "circle", "bold", "3",      "arc",
+         "plain", "5",    "stroke text", "plain", "6",     "points", "plain",  "8",    "points", "bold"},
+        {"in a block", "rendered", "0", "line", "dashed", "1", "ellipse", "bold half", "2", "rounded polyline", "bold",
+         "3", "corner", "half"},
+    };
+    std::vector<Scene> all;
+    for (const std::vector<std::string>& words : known) {
+        std::string unknown;
+        all.push_back(Scene::parse(words, unknown));
+        EXPECT_EQ(unknown, "");
+    }
+    for (unsigned seed = 1; seed <= 3; ++seed)
+        all.push_back(Scene::random(seed));
+    return all;
+}
+
+TEST(Together, looksAsAlone) {
+    GsKernelFixture kernel;
+    for (const Scene& scene : scenes())
+        for (const std::string& difference : compare(kernel, scene))
+            ADD_FAILURE() << difference << ": " << scene.name();
+}
+
+int tryRandom(unsigned count, unsigned seed) {
+    GsKernelFixture kernel;
+    std::set<std::string> known; // one scene shows a difference, the others only repeat it
+    for (unsigned i = 0; i < count; ++i) {
+        const Scene scene = Scene::random(seed + i);
+        std::printf("%s\n", scene.name().c_str());
+        for (const std::string& difference : compare(kernel, scene)) {
+            const Scene smaller = shrink(kernel, scene, difference);
+            std::string kind = smaller.name();
+            std::erase_if(kind, [](char c) { return c >= '0' && c <= '9'; });
+            if (known.insert(kind).second)
+                std::printf("%u: %s | --try %s\n", seed + i, difference.c_str(), smaller.name().c_str());
+            std::fflush(stdout);
+        }
+    }
+    std::printf("%u scenes, %zu kinds of differences\n", count, known.size());
+    return !known.empty();
+}
+
+int tryOne(const std::vector<std::string>& words) {
+    std::string unknown;
+    const Scene scene = Scene::parse(words, unknown);
+    if (!unknown.empty()) {
+        std::printf("Nothing is named \"%s\"\n", unknown.c_str());
+        return 2;
+    }
+    GsKernelFixture kernel;
+    const std::vector<std::string> found = compare(kernel, scene, std::getenv("OUT"));
+    for (const std::string& difference : found)
+        std::printf("%s\n", difference.c_str());
+    std::printf("%zu differences\n", found.size());
+    return !found.empty();
+}
+
+} // namespace
+
+int main(int argc, char** argv) {
+    const std::string command = argc > 1 ? argv[1] : "";
+    if (command == "--random" && argc > 2)
+        return tryRandom(unsigned(std::atoi(argv[2])), argc > 3 ? unsigned(std::atoi(argv[3])) : 1);
+    if (command == "--try" && argc > 3)
+        return tryOne({argv + 2, argv + argc});
+    testing::InitGoogleTest(&argc, argv);
+    return RUN_ALL_TESTS();
+}
