@@ -11,8 +11,8 @@
 
 namespace VYR::Graphics {
 
-/// Effects in the colours of strokes, by effect, where the colour comes from, colour and smoothing, so that lines of one
-/// look are drawn together.
+/// Effects in the colours of strokes, by effect, where the colour comes from, colour and smoothing, so that lines of
+/// one look are drawn together.
 struct StyleEngine::Colored {
     std::map<std::tuple<IRenderEffect*, int, std::uint32_t, bool>, AutoPtr<SolidEffectInstance>> Effects;
 };
