@@ -262,6 +262,48 @@ TEST_P(Looks, objectsShowHiddenAndCommonEdgesAsTheirOwnStyleSays) {
     }
 }
 
+/// However thin, and whatever colour the edges have along which they run.
+TEST_P(Looks, outlinesHaveNoGaps) {
+    ZxGiVisualStyle style(8);
+    style.setTrait(Style::kEdgeDisplay, Style::kSilhouettes);
+    style.setTrait(Style::kSilhouetteColor, ZxCmColor(0, 0, 255));
+    style.setTrait(Style::kEdgeModifiers, Style::kOwnEdgeColor);
+    style.setTrait(Style::kEdgeColor, ZxCmColor(0, 255, 0));
+    view->setView({-250, -950, 750}, {50, 50, 0}, {0, 0, 1}, kSize, kSize, ZxGsView::kParallel);
+    const auto look = [&](int width, int edges) {
+        style.setTrait(Style::kSilhouetteWidth, width);
+        style.setTrait(Style::kEdges, edges);
+        view->setVisualStyle(style);
+        draw();
+    };
+    const Entity* ball = add({}, trueColor(kRed), [](auto&, auto& geometry) { geometry.sphere({50, 50, 0}, 40); });
+    for (const int width : {1, 2, 3}) {
+        look(width, Style::kNoEdges);
+        int gaps = 0;
+        for (int along = 25; along <= 75; ++along)
+            for (const int start : {5, 75}) { // on all four sides
+                const auto isOutline = [&](bool isRow) {
+                    for (int i = start; i < start + 20; ++i)
+                        if (pixel(isRow ? i : along, isRow ? along : i) == kBlue)
+                            return true;
+                    return false;
+                };
+                gaps += !isOutline(false) + !isOutline(true);
+            }
+        EXPECT_EQ(gaps, 0) << width;
+    }
+    db.erase(ball->objectId());
+
+    add({}, trueColor(kRed), [](auto&, auto& geometry) {
+        geometry.box({25, 25, -10}, {50, 0, 0}, {0, 50, 0}, {0, 0, 25});
+    });
+    look(9, Style::kNoEdges);
+    const int outline = count(kBlue);
+    EXPECT_GT(outline, 200);
+    look(9, Style::kFacetEdges);
+    EXPECT_GT(count(kBlue), outline * 14 / 15);
+}
+
 TEST_P(Looks, smallRoundThingsHaveOutlinesBehindFaces) {
     ZxGiVisualStyle style(8);
     style.setTrait(Style::kEdges, Style::kFacetEdges);

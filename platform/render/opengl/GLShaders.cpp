@@ -1236,7 +1236,7 @@ bool GLShaders::IsInPlane(std::uint64_t key) { return (key & kInPlane) != 0; }
 std::uint64_t GLShaders::PenKey(const Graphics::LineStroke& pen) {
     return kPen | static_cast<std::uint64_t>(pen.Cap()) << kCapBits |
            static_cast<std::uint64_t>(pen.Join()) << kJoinBits |
-           static_cast<std::uint64_t>(pen.Beside().has_value()) << kBesideBits |
+           static_cast<std::uint64_t>(pen.Beside().value_or(-1) >= 0) << kBesideBits |
            static_cast<std::uint64_t>(!pen.Widths().empty()) << kWidthsBits;
 }
 

@@ -187,8 +187,9 @@ void GsEdgeStyleGraphs::addLines(StyleGraph& graph, const Look& look, Lines line
         edges->Input(Intern(L"getContours"))->AsBool(contours);
         edges->Input(Intern(L"creaseAngle"))->AsFloat(hasCrease || isPart ? look.crease : -1);
         edges->Input(Intern(L"contourKind"))->AsInt(isPart ? lines : 0);
-        // A gap is cut into what lies behind the body, not into the body.
-        edges->Input(Intern(L"contourDepthBias"))->AsFloat(isGap ? pen.width / 2 : 0);
+        // A gap is cut into what lies behind the body, not into the body. An outline covers the edges that it runs
+        // along.
+        edges->Input(Intern(L"contourDepthBias"))->AsFloat(isGap ? pen.width / 2 : contours ? -1 : 0);
     }
     GsSketch sketch = look.sketch;
     if (contours)
@@ -198,9 +199,14 @@ void GsEdgeStyleGraphs::addLines(StyleGraph& graph, const Look& look, Lines line
     const AutoPtr<LineStroke> stroke = new LineStroke;
     stroke->LineColor(pen.color);
     stroke->LineWeight(pen.width);
-    // A gap lies around the body, not on it, and not on its edges either.
-    if (isGap)
+    if (isGap) {
+        // It lies around the body, not on it, and not on its edges either.
         stroke->Beside(lines == kSharpContours ? 1 : 0);
+    } else if (contours && sketch.isPlain()) {
+        // Round bodies hide the part of their outline that lies on them: a pixel is left beside them at least.
+        stroke->LineWeight(std::max(pen.width, 2.0f));
+        stroke->Beside(-std::max(pen.width, 0.5f) / 2);
+    }
     const auto setPen = [&](StyleFragment* fragment) {
         if (!fragment)
             return;
