@@ -137,8 +137,8 @@ class LineStroke : public ARefCounted {
     void Join(int join) { mJoin = join; }
     float MiterLimit() const { return mMiterLimit; }
     void MiterLimit(float limit) { mMiterLimit = limit; }
-    /// The stroke lies to the left of the lines, as they are seen, and begins so many pixels beside them. Less than 0: it
-    /// reaches over them to their right, by so much.
+    /// The stroke lies to the left of the lines, as they are seen, and begins so many pixels beside them. Less than 0:
+    /// it reaches over them to their right, by so much.
     std::optional<float> Beside() const { return mBeside; }
     void Beside(float pixels) { mBeside = pixels; }
 
