@@ -17,7 +17,7 @@ void GsWmfPainterBuilderImp::prepare(const WmfPaintParameters& parameters) {
                                GsHandle(parameters.view),
                                *view,
                                *view->drawView(),
-                               {double(parameters.width), double(parameters.height)}});
+                               WmfCovers(parameters.width, parameters.height)});
 }
 
 ZxWmfPainter* GsWmfPainterBuilderImp::createPainter(ZxGsNode* node) {

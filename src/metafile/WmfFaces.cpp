@@ -122,7 +122,7 @@ constexpr int kPoints = 8;
 
 } // namespace
 
-void WmfFaces::add(const Place& a, const Place& b, const Place& c, uint32_t colour, uint32_t order) {
+void WmfFaces::add(const Place& a, const Place& b, const Place& c, uint32_t colour, uint64_t order) {
     const double area = (b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y);
     Face face;
     std::tie(face.left, face.right) = std::minmax({a.x, b.x, c.x});
@@ -156,11 +156,13 @@ void WmfFaces::sortIntoCells() {
     constexpr double kFinest = 8; // pixels
     constexpr int kDeepest = 9;
     m_deepest = std::clamp(int(std::ceil(std::log2(std::max(m_width, m_height) / kFinest))), 0, kDeepest);
-    m_same = (m_farthest - m_nearest) * 1e-6;
+    constexpr double kLeastSame = 1.0 / (1 << 26); // of all depths: plans have one
+    m_same = std::max((m_farthest - m_nearest) * 1e-6, kLeastSame);
     // Those that may cover a cell come first, and the nearest of them: they hide most of what follows.
     struct Large {
         float depth;
-        uint32_t before, face;
+        uint64_t before;
+        uint32_t face;
         auto operator<=>(const Large&) const = default;
     };
     std::vector<Large> large;
@@ -172,6 +174,8 @@ void WmfFaces::sortIntoCells() {
         Face& face = m_faces[i];
         face.sides[3].w -= m_same;
         face.room += m_same;
+        if (face.order > 0)
+            face.nearest -= 3 * m_same;
         if (isLarge(face))
             large.push_back({float(face.nearest + face.farthest), ~face.order, i});
     }
@@ -403,11 +407,21 @@ WmfFaces::Box WmfFaces::boxOf(const Place* places, size_t count) {
     return box;
 }
 
-WmfFaces::Sides WmfFaces::Face::sidesFor(uint32_t drawn) const {
+WmfFaces::Sides WmfFaces::Face::sidesFor(uint64_t drawn) const {
     Sides own = sides;
     if (drawn > 0 && drawn < order)
         own[3].w += 3 * room;
     return own;
+}
+
+/// Whether it only meets a part of the same thing that was drawn before.
+bool WmfFaces::Face::isBeside(const Polygon& polygon, uint64_t drawn) const {
+    if (drawn >= order || drawn >> 32 != order >> 32)
+        return false;
+    Sides own = sidesFor(drawn);
+    for (size_t i = 0; i < 3; ++i)
+        own[i].w -= 2 * kReach;
+    return areaWithin(own, polygon) < kLeastArea;
 }
 
 template <typename F>
@@ -422,7 +436,7 @@ void WmfFaces::ask(const Cell& cell, const Box& box, double farthest, const F& f
     }
 }
 
-std::vector<std::pair<double, double>> WmfFaces::seenOf(const Place& from, const Place& to, uint32_t order) const {
+std::vector<std::pair<double, double>> WmfFaces::seenOf(const Place& from, const Place& to, uint64_t order) const {
     using Parts = std::vector<std::pair<double, double>>;
     const auto hide = [](const std::pair<double, double>& part, Parts& hidden) {
         if (part.first < part.second)
@@ -515,7 +529,7 @@ bool WmfFaces::cutAway(const Sides& sides, std::vector<Polygon>& polygons) const
     return isCut;
 }
 
-WmfFaces::Seen WmfFaces::seenOf(const Polygon& polygon, uint32_t colour, uint32_t order) const {
+WmfFaces::Seen WmfFaces::seenOf(const Polygon& polygon, uint32_t colour, uint64_t order) const {
     if (polygon.size() < 3)
         return {};
     const Box box = boxOf(polygon.data(), polygon.size());
@@ -540,6 +554,8 @@ WmfFaces::Seen WmfFaces::seenOf(const Polygon& polygon, uint32_t colour, uint32_
             covers.push_back({sides, size});
     };
     const auto addFace = [&](const Face& face) {
+        if (face.isBeside(polygon, order))
+            return;
         addCover(face.sidesFor(order), (face.right - face.left) * (face.bottom - face.top), face.colour);
     };
     bool mayShow = false;
@@ -635,7 +651,7 @@ std::vector<WmfFaces::Side> WmfFaces::sidesOf(const Polygon& polygon) {
 }
 
 /// Each meets fewer faces than the whole. What is smaller than a pixel is seen or not.
-WmfFaces::Seen WmfFaces::seenOfHalves(const Polygon& polygon, uint32_t colour, uint32_t order) const {
+WmfFaces::Seen WmfFaces::seenOfHalves(const Polygon& polygon, uint32_t colour, uint64_t order) const {
     const auto [low, high] = boxOf(polygon.data(), polygon.size());
     const Place middle = (low + high) * 0.5;
     const bool isWide = high.x - low.x > high.y - low.y;
@@ -651,7 +667,7 @@ WmfFaces::Seen WmfFaces::seenOfHalves(const Polygon& polygon, uint32_t colour, u
 }
 
 /// What is seen of it in each pixel, told by the pixel's middle.
-WmfFaces::Seen WmfFaces::seenOfPixels(const Polygon& polygon, uint32_t order) const {
+WmfFaces::Seen WmfFaces::seenOfPixels(const Polygon& polygon, uint64_t order) const {
     if (m_pixels.empty()) {
         m_pixels.resize(m_cells.size());
         findPixels(0, {0, 0, m_width, m_height});
@@ -725,7 +741,7 @@ double WmfFaces::findPixels(uint32_t number, const Rect& rect) const {
     return pixels.farthest = std::min(pixels.farthest, cell.hiddenFrom);
 }
 
-bool WmfFaces::hides(const Place& place, uint32_t order) const {
+bool WmfFaces::hides(const Place& place, uint64_t order) const {
     bool isHidden = false;
     ++m_question;
     const Box box{place, place};

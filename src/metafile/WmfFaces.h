@@ -26,19 +26,21 @@ public:
     static constexpr uint32_t kUnpainted = 0xFFFFFFFF;
     /// With the colour that the face has on the page. Things are drawn in ascending order; one of order 0 covers
     /// nothing that lies on it, and isn't covered there.
-    void add(const Place& a, const Place& b, const Place& c, uint32_t colour, uint32_t order = 0);
+    static constexpr uint64_t orderOf(uint32_t thing, uint32_t part) { return uint64_t(thing) << 32 | part; }
+    void add(const Place& a, const Place& b, const Place& c, uint32_t colour, uint64_t order = 0);
     /// After the last face, before the first question.
     void sortIntoCells();
 
     /// What is seen of a line: parts of the way from 0 to 1.
-    std::vector<std::pair<double, double>> seenOf(const Place& from, const Place& to, uint32_t order = 0) const;
+    std::vector<std::pair<double, double>> seenOf(const Place& from, const Place& to, uint64_t order = 0) const;
     /// What is seen of a convex polygon, in as many convex ones as it takes.
     struct Seen {
         std::vector<Polygon> polygons;
         bool isCovered = false; ///< in part, by faces of its own colour: it needn't be cut at those
     };
-    Seen seenOf(const Polygon& polygon, uint32_t colour, uint32_t order = 0) const;
-    bool hides(const Place& place, uint32_t order = 0) const;
+    Seen seenOf(const Polygon& polygon, uint32_t colour, uint64_t order = 0) const;
+    bool hides(const Place& place, uint64_t order = 0) const;
+    bool empty() const { return m_faces.empty(); }
 
 private:
     /// Above 0 on one side of a line, or below a plane.
@@ -52,8 +54,10 @@ private:
         Sides sides;
         double room; ///< by which the last side keeps clear of what lies on the face, and as much before it
         double nearest, farthest, left, top, right, bottom;
-        uint32_t colour, order;
-        Sides sidesFor(uint32_t drawn) const;
+        uint32_t colour;
+        uint64_t order;
+        Sides sidesFor(uint64_t drawn) const;
+        bool isBeside(const Polygon& polygon, uint64_t drawn) const;
     };
     struct Box {
         Place low, high;
@@ -114,8 +118,8 @@ private:
     /// Calls f(face) for those of a cell that may hide something in that box before a depth, once for each question.
     template <typename F>
     void ask(const Cell& cell, const Box& box, double farthest, const F& f) const;
-    Seen seenOfHalves(const Polygon& polygon, uint32_t colour, uint32_t order) const;
-    Seen seenOfPixels(const Polygon& polygon, uint32_t order) const;
+    Seen seenOfHalves(const Polygon& polygon, uint32_t colour, uint64_t order) const;
+    Seen seenOfPixels(const Polygon& polygon, uint64_t order) const;
     double findPixels(uint32_t cell, const Rect& rect) const;
     /// Whether anything was hidden.
     bool cutAway(const Sides& sides, std::vector<Polygon>& polygons) const;

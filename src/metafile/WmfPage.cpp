@@ -4,6 +4,7 @@
 #include <climits>
 #include <cmath>
 #include <map>
+#include <numbers>
 
 using VYR::Objects::double3;
 using VYR::Objects::double4;
@@ -16,6 +17,34 @@ constexpr double kLargest = 32767;
 bool fits(const ZxGePoint2d& p) { return p.x > -32768 && p.x < kLargest && p.y > -32768 && p.y < kLargest; }
 windows::Point truncated(const ZxGePoint2d& p) { return {int(p.x), int(p.y)}; }
 bool isSame(const windows::Point& a, const windows::Point& b) { return a.x == b.x && a.y == b.y; }
+
+/// What a round pen covers along a line, but for the ends that are cut (1, 2). Areas are outlined, by half a pixel.
+WmfFaces::Polygon coveredByPen(const WmfFaces::Place& from, const WmfFaces::Place& to, double width, int cutEnds) {
+    constexpr double kInexact = 0.1; // pixels
+    const double radius = (width - 1) / 2, start = std::atan2(to.y - from.y, to.x - from.x) + std::numbers::pi / 2;
+    const int steps = int(std::ceil(std::numbers::pi / std::acos(1 - std::min(kInexact / radius, 1.0)) / 2));
+    WmfFaces::Polygon corners;
+    for (int end = 0; end < 2; ++end)
+        for (int i = 0; i <= steps; ++i) {
+            if ((cutEnds >> end & 1) && i > 0 && i < steps)
+                continue;
+            const double angle = start + std::numbers::pi * (end + double(i) / steps);
+            corners.push_back((end ? to : from) +
+                              WmfFaces::Place(radius * std::cos(angle), radius * std::sin(angle), 0));
+        }
+    return corners;
+}
+
+bool isWhole(const WmfFaces::Seen& seen, const WmfFaces::Polygon& polygon) {
+    return seen.polygons.size() == 1 && seen.polygons[0] == polygon;
+}
+
+WmfPage::Polygon onPage(const WmfFaces::Polygon& polygon) {
+    WmfPage::Polygon corners;
+    for (const WmfFaces::Place& corner : polygon)
+        corners.emplace_back(corner.x, corner.y);
+    return corners;
+}
 
 double height(const double4& plane, const double3& p) {
     return plane.x * p.x + plane.y * p.y + plane.z * p.z + plane.w;
@@ -91,9 +120,30 @@ std::vector<double3> WmfProjection::cut(std::vector<double3> polygon) const {
     return polygon;
 }
 
-WmfPage::WmfPage(windows::DeviceContext& context, double width, double height, const WmfFaces* faces)
-    : m_context(context), m_width(std::min(width, kLargest)), m_height(std::min(height, kLargest)),
-      m_border({0, 0}, {m_width, m_height}), m_faces(faces) {}
+WmfPage::WmfPage(windows::DeviceContext& context, double width, double height, const WmfCovers& covers)
+    : m_covers(covers), m_layers(context, covers.heights), m_width(std::min(width, kLargest)),
+      m_height(std::min(height, kLargest)), m_border({0, 0}, {m_width, m_height}) {}
+
+void WmfPage::lay(double height) {
+    if (height == m_layers.height || m_covers.heights.isSame(height, m_layers.height))
+        return;
+    flushBatch();
+    m_layers.height = height;
+}
+
+double WmfPage::heightOf(std::span<const WmfFaces::Place> places) const {
+    const double first = m_covers.heights(places[0]);
+    return std::ranges::all_of(places,
+                               [&](const auto& place) { return m_covers.heights.isSame(first, m_covers.heights(place)); })
+               ? first
+               : WmfLayers::kHighest;
+}
+
+void WmfPage::layOn(const WmfProjection& projection, std::span<const double3> corners) {
+    std::vector<WmfFaces::Place> places;
+    std::ranges::transform(corners, std::back_inserter(places), [&](const double3& p) { return projection.place(p); });
+    lay(heightOf(places));
+}
 
 int WmfPage::grain() const {
     constexpr double kMostPixels = 16e6;
@@ -130,7 +180,7 @@ void WmfPage::addSegmentToBatch(const ZxGePoint2d& from, const ZxGePoint2d& to) 
 
 void WmfPage::flushBatch() {
     if (m_batch.size() >= 2)
-        m_context.Polyline(m_batch.data(), int(m_batch.size()));
+        m_layers.Polyline(m_batch.data(), int(m_batch.size()));
     m_batch.clear();
 }
 
@@ -144,38 +194,72 @@ void WmfPage::addSegment(const WmfProjection& projection, double3 from, double3 
     if (!projection.cut(from, to))
         return;
     WmfFaces::Place a = projection.place(from), b = projection.place(to);
+    const WmfFaces::Place ends[] = {a, b};
+    lay(heightOf(ends));
+    // The sides of a heavy line may be seen otherwise than its middle: then it is an area.
+    if (const int width = m_layers.state.penWidth; width > 1) {
+        WmfFaces::Polygon whole = coveredByPen(a, b, width, cutEnds);
+        if (isLevel())
+            std::ranges::transform(whole, whole.begin(),
+                                   [&](const auto& p) { return m_covers.heights.levelWith(a, p.x, p.y); });
+        if (const WmfFaces::Seen seen = seenOf(whole, WmfFaces::kUnpainted); !isWhole(seen, whole)) {
+            flushBatch();
+            const windows::SavedState saved(m_layers);
+            m_layers.state.penWidth = 0;
+            m_layers.state.brushColor = m_layers.state.penColor;
+            for (const WmfFaces::Polygon& part : seen.polygons)
+                addPolygon(onPage(part), true);
+            fillPolygons();
+            return;
+        }
+    }
     if (const double length = std::hypot(b.x - a.x, b.y - a.y); cutEnds && length > 0) {
-        const WmfFaces::Place back = (b - a) * std::min(m_context.state.penWidth / (2 * length), 0.5);
+        const WmfFaces::Place back = (b - a) * std::min(m_layers.state.penWidth / (2 * length), 0.5);
         a = cutEnds & 1 ? a + back : a;
         b = cutEnds & 2 ? b - back : b;
     }
-    if (!m_faces) {
-        addSegmentToBatch({a.x, a.y}, {b.x, b.y});
-        return;
+    const auto at = [&](double part) { return a + (b - a) * part; };
+    const auto add = [&](const WmfFaces::Place& start, const WmfFaces::Place& end) {
+        addSegmentToBatch({start.x, start.y}, {end.x, end.y});
+    };
+    for (const auto& [start, end] : m_covers.bodies.seenOf(a, b, m_order)) {
+        if (isLevel()) {
+            add(at(start), at(end));
+            continue;
+        }
+        const WmfFaces::Place from = at(start), way = at(end) - from;
+        for (const auto& [first, last] : m_covers.areas.seenOf(from, at(end), m_order))
+            add(from + way * first, from + way * last);
     }
-    const auto at = [&](double part) { return ZxGePoint2d(a.x + (b.x - a.x) * part, a.y + (b.y - a.y) * part); };
-    for (const auto& [start, end] : m_faces->seenOf(a, b, m_order))
-        addSegmentToBatch(at(start), at(end));
 }
 
 bool WmfPage::shows(const WmfProjection& projection, const double3& point) const {
-    return projection.shows(point) && !(m_faces && m_faces->hides(projection.place(point), m_order));
+    return projection.shows(point) && !m_covers.bodies.hides(projection.place(point), m_order);
+}
+
+WmfFaces::Seen WmfPage::seenOf(const WmfFaces::Polygon& polygon, uint32_t colour) const {
+    WmfFaces::Seen seen = m_covers.bodies.seenOf(polygon, colour, m_order);
+    if (isLevel() || m_covers.areas.empty())
+        return seen;
+    for (const WmfFaces::Polygon& part : std::exchange(seen.polygons, {})) {
+        WmfFaces::Seen left = m_covers.areas.seenOf(part, colour, m_order);
+        std::ranges::move(left.polygons, std::back_inserter(seen.polygons));
+        seen.isCovered |= left.isCovered;
+    }
+    return seen;
 }
 
 WmfPage::Seen WmfPage::seenOf(const WmfProjection& projection, std::vector<double3> corners, uint32_t colour) const {
     WmfFaces::Polygon polygon = projection.cut(std::move(corners));
     std::ranges::transform(polygon, polygon.begin(), [&](const double3& corner) { return projection.place(corner); });
-    const WmfFaces::Seen found =
-        m_faces ? m_faces->seenOf(std::move(polygon), colour, m_order) : WmfFaces::Seen{{polygon}};
-    Seen seen{{}, found.isCovered};
-    for (const WmfFaces::Polygon& part : found.polygons)
-        std::ranges::transform(part, std::back_inserter(seen.polygons.emplace_back()),
-                               [](const WmfFaces::Place& p) { return ZxGePoint2d(p.x, p.y); });
+    const WmfFaces::Seen found = seenOf(polygon, colour);
+    Seen seen{{}, found.isCovered, isWhole(found, polygon)};
+    std::ranges::transform(found.polygons, std::back_inserter(seen.polygons), onPage);
     return seen;
 }
 
 bool WmfPage::showsAll(const WmfProjection& projection, const std::vector<double3>& corners) const {
-    return projection.showsAll(corners) && (!m_faces || seenOf(projection, corners).polygons.size() == 1);
+    return projection.showsAll(corners) && seenOf(projection, corners).isWhole;
 }
 
 WmfPage::Polygon WmfPage::clipPolygonToDevice(const Polygon& polygon) const {
@@ -319,10 +403,10 @@ void WmfPage::fillPolygons() {
         counts.push_back(int(corners.size() - first));
     }
     if (!counts.empty()) {
-        const windows::SavedState saved(m_context);
-        m_context.state.fillsOverlaps = true;
-        m_context.PolyPolygon(corners.data(), counts.data(), int(counts.size()));
+        const windows::SavedState saved(m_layers);
+        m_layers.state.fillsOverlaps = true;
+        m_layers.PolyPolygon(corners.data(), counts.data(), int(counts.size()));
     }
     for (const std::array<Point, 2>& piece : std::exchange(m_thinPieces, {}))
-        m_context.Polyline(piece.data(), 2);
+        m_layers.Polyline(piece.data(), 2);
 }

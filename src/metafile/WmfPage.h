@@ -1,7 +1,7 @@
 #pragma once
 
 #include "host/ZxGeClipBoundary2d.h"
-#include "metafile/WmfFaces.h"
+#include "metafile/WmfCovers.h"
 #include "render/geometry/Matrix4.h"
 #include "windows/DeviceContext.h"
 
@@ -41,21 +41,28 @@ private:
     std::vector<VYR::Objects::double4> m_planes; ///< in the geometry's own space
 };
 
-/// The device context that a metafile is painted into, and the page that everything is cut to; what lies behind faces
-/// is left out. Lines that go on from one to the next become polylines of limited length, drawn when the last of them
-/// is known.
+/// The device context that a metafile is painted into, and the page that everything is cut to; what others cover is
+/// painted before them or left out. Lines that go on from one to the next become polylines of limited length, drawn when
+/// the last of them is known. All is on paper once the page is gone.
 class WmfPage {
 public:
     using Point = windows::Point;
     using Point3 = WmfProjection::Point;
 
-    WmfPage(windows::DeviceContext& context, double width, double height, const WmfFaces* faces = nullptr);
+    WmfPage(windows::DeviceContext& context, double width, double height, const WmfCovers& covers);
     ~WmfPage() { flushBatch(); }
     WmfPage(const WmfPage&) = delete;
 
-    windows::DeviceContext& context() { return m_context; }
+    windows::DeviceContext& context() { return m_layers; }
     /// When what follows was drawn; see WmfFaces.
-    void setOrder(uint32_t order) { m_order = order; }
+    void setOrder(uint64_t order) { m_order = order; }
+    /// Where the next areas, texts, points or pictures lie: at the height of these corners, or across several. Lines
+    /// know it themselves.
+    void layOn(const WmfProjection& projection, std::span<const Point3> corners);
+    /// Whether areas cover what comes next by being painted later; else it is cut there.
+    bool isLevel() const { return m_layers.height < WmfLayers::kHighest; }
+    /// Below all else, which is cut where these faces lie before it.
+    void layBelow() { lay(WmfLayers::kLowest); }
     double width() const { return m_width; }
     double height() const { return m_height; }
     /// How many of its pixels across one of a picture covers: more than one on pages that no screen shows whole.
@@ -72,6 +79,7 @@ public:
     struct Seen {
         std::vector<Polygon> polygons;
         bool isCovered = false; ///< in part, by areas of its own colour
+        bool isWhole = true;    ///< nothing is left out
     };
     Seen seenOf(const WmfProjection& projection, std::vector<Point3> corners,
                 uint32_t colour = WmfFaces::kUnpainted) const;
@@ -88,11 +96,15 @@ private:
     std::optional<std::pair<Point, Point>> clipSegmentToDevice(const ZxGePoint2d& a, const ZxGePoint2d& b) const;
     Polygon clipPolygonToDevice(const Polygon& polygon) const;
 
-    windows::DeviceContext& m_context;
+    void lay(double height);
+    double heightOf(std::span<const WmfFaces::Place> places) const;
+    WmfFaces::Seen seenOf(const WmfFaces::Polygon& polygon, uint32_t colour) const;
+
+    const WmfCovers& m_covers;
+    WmfLayers m_layers;
     const double m_width, m_height;
     const ZxGeClipBoundary2d m_border;
-    const WmfFaces* const m_faces;
-    uint32_t m_order = 0;
+    uint64_t m_order = 0;
     std::vector<Point> m_batch;
     std::vector<std::pair<ZxGePoint2d, ZxGePoint2d>> m_sides; ///< of areas that all run the same way round
     Polygon m_pieceCorners;

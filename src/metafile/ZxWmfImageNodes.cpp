@@ -222,6 +222,9 @@ void ZxWmfImage2Node::paint(const WmfNode& node, WmfPage& page) {
     const auto* plane = model ? model->SurfaceModel() : nullptr;
     if (!plane)
         return;
+    const Corners corners{plane->Evaluate(plane->mULow, plane->mVLow), plane->Evaluate(plane->mUHigh, plane->mVLow),
+                          plane->Evaluate(plane->mUHigh, plane->mVHigh), plane->Evaluate(plane->mULow, plane->mVHigh)};
+    page.layOn(node.projectionOfModel(), corners);
     // Its items know a boundary that the picture itself has.
     std::vector<WmfPage::Polygon> seen;
     for (const auto& item : node.items()) {
@@ -241,8 +244,6 @@ void ZxWmfImage2Node::paint(const WmfNode& node, WmfPage& page) {
     const WmfPicture pixels = seen.empty() ? WmfPicture() : imagePixels(node.node);
     if (pixels.bytes.empty())
         return;
-    const Corners corners{plane->Evaluate(plane->mULow, plane->mVLow), plane->Evaluate(plane->mUHigh, plane->mVLow),
-                          plane->Evaluate(plane->mUHigh, plane->mVHigh), plane->Evaluate(plane->mULow, plane->mVHigh)};
     paintPicture(pixels, corners, seen, node.projectionOfModel(), page);
 }
 
@@ -265,6 +266,7 @@ void ZxWmfGdiNode::paint(const WmfNode& node, WmfPage& page) {
             pixels.bytes.insert(pixels.bytes.end(), {from[2], from[1], from[0], from[3]});
     const WmfProjection projection({}, node.worldToPage, node.planes);
     const std::vector<double3> outline(corners.begin(), corners.end());
+    page.layOn(projection, outline);
     paintPicture(pixels, corners, page.seenOf(projection, outline).polygons, projection, page);
 }
 

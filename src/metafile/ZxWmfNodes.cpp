@@ -29,13 +29,16 @@ using VYR::Objects::Intern;
 
 // The node
 
-WmfProjection WmfNode::projectionOfItems(const VYR::Devices::RenderItem* item) const {
+Matrix4<double> WmfNode::placeOfItems(const VYR::Devices::RenderItem* item) const {
     Matrix4<double> place;
     if (!state.FullMatrix(place) || (item && item->IgnoreParentTransform()))
         place = Matrix4<double>();
     if (const SharedMatrix* own = item ? item->WorldMatrix() : nullptr)
         place = Matrix4<double>(static_cast<const ADevMatrix&>(*own)) * place;
-    return {place, worldToPage, planes};
+    return place;
+}
+WmfProjection WmfNode::projectionOfItems(const VYR::Devices::RenderItem* item) const {
+    return {placeOfItems(item), worldToPage, planes};
 }
 
 WmfProjection WmfNode::projectionOfModel() const {
@@ -149,6 +152,7 @@ void paintMeshPoints(const MeshReader& mesh, const WmfProjection& projection, st
         if (vertex >= mesh.VertexCount())
             continue;
         const double3 place(mesh.Position(vertex));
+        page.layOn(projection, {&place, 1});
         if (!page.shows(projection, place))
             continue;
         const ZxGePoint2d p = projection.projectPoint(place);
@@ -202,51 +206,99 @@ private:
     std::vector<WmfPage::Polygon> m_polygons;
 };
 
-void paintMeshTriangles(const MeshReader& mesh, int type, const WmfProjection& projection,
-                        std::span<const float4> colors, const WmfNode& node, WmfPage& page) {
-    windows::DeviceContext::State& state = page.context().state;
+/// Triangles of one colour are filled together. Those in one plane may lie on each other, what is seen of others
+/// doesn't overlap.
+class Areas {
+public:
+    Areas(WmfPage& page, bool areFlat) : m_page(page), m_areFlat(areFlat) {}
+    void add(uint32_t colour, WmfPage::Seen seen) {
+        if (m_areFlat && !m_areas.contains(colour))
+            fill();
+        // Not all programs fill what two areas of one outline cover.
+        for (WmfPage::Polygon& polygon : seen.polygons) {
+            const bool isPiece = seen.polygons.size() > 1;
+            if (seen.isCovered)
+                fill(colour, {{std::move(polygon), isPiece}});
+            else
+                m_areas[colour].push_back({std::move(polygon), isPiece});
+        }
+    }
+    void fill() {
+        for (const auto& [colour, areas] : m_areas)
+            fill(colour, areas);
+        m_areas.clear();
+    }
+
+private:
     struct Area {
         WmfPage::Polygon polygon;
         bool isPiece;
     };
-    std::map<uint32_t, std::vector<Area>> areas; // by colour: what is seen doesn't overlap
+    void fill(uint32_t colour, const std::vector<Area>& areas) {
+        m_page.context().state.penColor = m_page.context().state.brushColor = colour;
+        for (const auto& [polygon, isPiece] : areas)
+            m_page.addPolygon(polygon, isPiece);
+        m_page.fillPolygons();
+    }
+
+    WmfPage& m_page;
+    const bool m_areFlat;
+    std::map<uint32_t, std::vector<Area>> m_areas; ///< by colour
+};
+
+bool isFlat(const SimpleMesh& mesh) { return mesh.Plane() || mesh.PlanesOfParts(); }
+
+/// Of the triangle among all that the node draws, whether all or some of them are painted.
+uint64_t orderOf(const WmfNode& node, const SimpleMesh& mesh, uint32_t triangle) {
+    return node.order > 0 ? WmfFaces::orderOf(node.order, mesh.Original(triangle)) : 0;
+}
+
+/// Level areas lie among all that is level; what slopes lies below, and is cut where others cover it.
+void layAreas(const SimpleMesh& mesh, const MeshReader& reader, const WmfProjection& projection, const WmfNode& node,
+              WmfPage& page) {
+    if (isFlat(mesh) || !node.hasFaces) {
+        std::vector<double3> corners;
+        for (uint32_t i = 0; i < reader.ElementCount(); ++i)
+            if (reader.Vertex(i) < reader.VertexCount())
+                corners.emplace_back(reader.Position(reader.Vertex(i)));
+        page.layOn(projection, corners);
+    }
+    if (node.hasFaces && (!isFlat(mesh) || !page.isLevel()))
+        page.layBelow();
+}
+
+void paintMeshTriangles(const SimpleMesh& mesh, const MeshReader& reader, const WmfProjection& projection,
+                        std::span<const float4> colors, const WmfNode& node, WmfPage& page) {
+    layAreas(mesh, reader, projection, node, page);
+    Areas areas(page, isFlat(mesh));
     Blends blends(page);
-    const uint32_t usual = state.brushColor;
-    mesh.Triangles(type, [&](uint32_t, uint32_t a, uint32_t b, uint32_t c) {
-        const std::vector<double3> corners{double3(mesh.Position(a)), double3(mesh.Position(b)),
-                                           double3(mesh.Position(c))};
+    const uint32_t usual = page.context().state.brushColor;
+    reader.Triangles(mesh.PrimitiveType(), [&](uint32_t number, uint32_t a, uint32_t b, uint32_t c) {
+        const std::vector<double3> corners{double3(reader.Position(a)), double3(reader.Position(b)),
+                                           double3(reader.Position(c))};
+        if (node.hasFaces)
+            page.setOrder(orderOf(node, mesh, number));
         uint32_t colour = usual;
         if (!colors.empty()) {
             const float4 own[] = {colors[a], colors[b], colors[c]};
             colour = node.onPaper(toGdi(own[0]));
             if (toGdi(own[0]) != toGdi(own[1]) || toGdi(own[0]) != toGdi(own[2])) {
+                if (isFlat(mesh))
+                    areas.fill();
                 const WmfFaces::Place places[] = {projection.place(corners[0]), projection.place(corners[1]),
                                                   projection.place(corners[2])};
                 blends.add(page.seenOf(projection, corners).polygons, places, own);
                 return true;
             }
         }
-        WmfPage::Seen seen = page.seenOf(projection, corners, colour);
-        // Not all programs fill what two areas of one outline cover.
-        for (WmfPage::Polygon& polygon : seen.polygons) {
-            const bool isPiece = seen.polygons.size() > 1;
-            if (seen.isCovered) {
-                state.penColor = state.brushColor = colour;
-                page.addPolygon(polygon, isPiece);
-                page.fillPolygons();
-            } else {
-                areas[colour].push_back({std::move(polygon), isPiece});
-            }
-        }
+        if (isFlat(mesh))
+            blends.paint(page);
+        areas.add(colour, page.seenOf(projection, corners, colour));
         return true;
     });
-    for (const auto& [colour, polygons] : areas) {
-        state.penColor = state.brushColor = colour;
-        for (const auto& [polygon, isPiece] : polygons)
-            page.addPolygon(polygon, isPiece);
-        page.fillPolygons();
-    }
+    areas.fill();
     blends.paint(page);
+    page.setOrder(node.lastOrder());
 }
 
 /// Those of every vertex, when the item shows them.
@@ -255,7 +307,7 @@ std::vector<float4> vertexColorsOf(const Coat& coat, const SimpleMesh& mesh) {
     return coat.takesVertexColors ? VYR::Devices::ReadVertexField(mesh.VertexBuffer(), kColor) : std::vector<float4>();
 }
 
-/// Whether all of it lies in one plane with the page, like a plan.
+/// Whether all of it lies in one plane with the page.
 bool isOnPage(const MeshReader& mesh, int type, const WmfProjection& projection) {
     double nearest = 1e300, farthest = -1e300;
     mesh.Triangles(type, [&](uint32_t, uint32_t a, uint32_t b, uint32_t c) {
@@ -269,6 +321,20 @@ bool isOnPage(const MeshReader& mesh, int type, const WmfProjection& projection)
     return farthest - nearest < 1e-9;
 }
 
+/// Lit surfaces would be flat patches: only those of a plan are painted.
+bool isPainted(const WmfNode& node, const VYR::Devices::RenderItem& item, const MeshReader& mesh, int type,
+               const WmfProjection& projection) {
+    return InterfaceOf<GsHatchRenderNode>(&node.node) ||
+           (!node.facesAreBackground &&
+            (dynamic_cast<const SolidEffectInstance*>(item.EffectInst()) || isOnPage(mesh, type, projection)));
+}
+
+/// Of a flat mesh, in the world.
+double3 normalOf(const WmfNode& node, const VYR::Devices::RenderItem& item, const SimpleMesh& mesh) {
+    const VYR::Devices::FlatPlace& place = mesh.Plane() ? *mesh.Plane() : mesh.PlanesOfParts()->front();
+    return place.In(node.placeOfItems(&item)).normal;
+}
+
 } // namespace
 
 static void paintItem(const WmfNode& node, const VYR::Devices::RenderItem& item, const SimpleMesh& mesh,
@@ -280,16 +346,11 @@ static void paintItem(const WmfNode& node, const VYR::Devices::RenderItem& item,
     if (!reader)
         return;
     if (type > kLineStrip) {
-        // Lit surfaces would be flat patches: only what a plan has counts as an area.
-        const bool isHatch = InterfaceOf<GsHatchRenderNode>(&node.node) != nullptr;
-        const bool isArea = isHatch || isOnPage(reader, type, projection);
-        const bool isLit = !isHatch && !dynamic_cast<const SolidEffectInstance*>(item.EffectInst());
-        if (node.part == (isArea ? WmfNode::kBodies : WmfNode::kRest) || (isLit && !isArea) ||
-            (node.facesAreBackground && !isHatch))
+        if (!isPainted(node, item, reader, type, projection))
             return;
         state.penWidth = 0;
-        paintMeshTriangles(reader, type, projection, vertexColorsOf(coat, mesh), node, page);
-    } else if (node.part != WmfNode::kBodies) {
+        paintMeshTriangles(mesh, reader, projection, vertexColorsOf(coat, mesh), node, page);
+    } else {
         if (type == kPointList) {
             paintMeshPoints(reader, projection, vertexColorsOf(coat, mesh), node, page);
         } else {
@@ -317,31 +378,39 @@ void paintItems(const WmfNode& node, const GsNodeItems& items, WmfPage& page) {
     }
 }
 
-void addFaces(const WmfNode& node, WmfFaces& faces) {
-    const bool isHatch = InterfaceOf<GsHatchRenderNode>(&node.node) != nullptr;
+void addFaces(const WmfNode& node, WmfFaces& bodies, std::vector<WmfCovers::Area>& flat) {
     for (const auto& item : node.items()) {
         const auto* mesh = InterfaceOf<SimpleMesh>(item->RenderGeometry());
         if (!mesh || mesh->PrimitiveType() <= kLineStrip ||
             (!item->RenderHidden() && item->EffectInst() &&
              item->EffectInst()->IsTransparent(node.drawContext, node.state.Level())))
             continue;
-        const std::vector<Coat> coats = coatsOf(node, *item, *mesh);
-        const bool isPainted = !item->RenderHidden() && !node.facesAreBackground && coats.size() == 1 &&
-                               !coats[0].takesVertexColors &&
-                               dynamic_cast<const SolidEffectInstance*>(item->EffectInst());
-        const uint32_t colour = isPainted ? coats[0].colour : WmfFaces::kUnpainted;
         const WmfProjection projection = node.projectionOfItems(item.Get());
         const MeshReader reader(mesh->VertexBuffer(), mesh->IndexBuffer());
-        // All else is painted in its order.
-        const bool isBody = isPainted && !isHatch && !isOnPage(reader, mesh->PrimitiveType(), projection);
-        reader.Triangles(mesh->PrimitiveType(), [&](uint32_t, uint32_t a, uint32_t b, uint32_t c) {
+        const std::vector<Coat> coats = coatsOf(node, *item, *mesh);
+        WmfCovers::Area area;
+        area.isPainted =
+            !item->RenderHidden() && isPainted(node, *item, reader, mesh->PrimitiveType(), projection);
+        const uint32_t colour = area.isPainted && coats.size() == 1 && !coats[0].takesVertexColors
+                                    ? coats[0].colour
+                                    : WmfFaces::kUnpainted;
+        reader.Triangles(mesh->PrimitiveType(), [&](uint32_t number, uint32_t a, uint32_t b, uint32_t c) {
             const std::vector<double3> corners =
                 projection.cut({double3(reader.Position(a)), double3(reader.Position(b)), double3(reader.Position(c))});
-            for (size_t i = 2; i < corners.size(); ++i)
-                faces.add(projection.place(corners[0]), projection.place(corners[i - 1]), projection.place(corners[i]),
-                          colour, isBody ? node.order : 0);
+            for (size_t i = 2; i < corners.size(); ++i) {
+                const WmfFaces::Place first = projection.place(corners[0]), second = projection.place(corners[i - 1]),
+                                      third = projection.place(corners[i]);
+                if (isFlat(*mesh))
+                    area.triangles.push_back({{first, second, third}, orderOf(node, *mesh, number), colour});
+                else
+                    bodies.add(first, second, third, colour);
+            }
             return true;
         });
+        if (area.triangles.empty())
+            continue;
+        area.normal = normalOf(node, *item, *mesh);
+        flat.push_back(std::move(area));
     }
 }
 
@@ -362,11 +431,12 @@ void ZxWmfEllipseBaseNode::paint(const WmfNode& node, WmfPage& page) {
         return;
     }
     VYR::Objects::ListOfPoints3D<double> points;
-    if (node.part != WmfNode::kBodies && curve && curve->Tessellate(points))
+    if (curve && curve->Tessellate(points))
         page.paintClippedPolyline(node.projectionOfModel(), points);
 }
 
 static void paintPoint(const WmfProjection& projection, const double3& point, WmfPage& page) {
+    page.layOn(projection, {&point, 1});
     if (!page.shows(projection, point))
         return;
     const ZxGePoint2d p = projection.projectPoint(point);

@@ -21,11 +21,13 @@ struct WmfNode {
     const std::vector<int32_t>& segments; ///< ascending; of its lines, when only these are painted
     uint32_t colour = 0;                  ///< 0x00BBGGRR
     bool facesAreBackground = false;      ///< they show the view's background, and only hide
-    /// Faces that don't lie in the page come before all else: only what is seen of them is painted.
-    enum Part { kAll, kBodies, kRest } part = kAll;
-    uint32_t order = 0; ///< see WmfFaces
+    bool hasFaces = false;                ///< which cover others
+    uint32_t order = 0;                   ///< among all nodes, from 1 on; 0: it isn't known
 
-    /// For what is stored relative to the node's origin: its items.
+    /// What it paints beside its faces comes after these.
+    uint64_t lastOrder() const { return order > 0 ? WmfFaces::orderOf(order, 0xFFFFFFFF) : 0; }
+    /// Of what is stored relative to the node's origin, in the world: its items.
+    VYR::Objects::Matrix4<double> placeOfItems(const VYR::Devices::RenderItem* item = nullptr) const;
     WmfProjection projectionOfItems(const VYR::Devices::RenderItem* item = nullptr) const;
     /// For the model that the node holds.
     WmfProjection projectionOfModel() const;
@@ -43,7 +45,7 @@ public:
     virtual void paint(const WmfNode& node, WmfPage& page) = 0;
     /// Also paints nodes with a style; others then leave that to their items.
     virtual bool knowsStyles() const { return false; }
-    /// Paints the parts of a node one by one.
+    /// What it paints covers others.
     virtual bool hasFaces() const { return false; }
 };
 
@@ -110,8 +112,8 @@ std::unique_ptr<ZxWmfCommonNode> makeNodePainter(const VYR::Graphics::ARenderNod
 
 /// What a node draws, item by item: points, lines in their widths, and areas that aren't lit.
 void paintItems(const WmfNode& node, const GsNodeItems& items, WmfPage& page);
-/// The node's faces that nothing is seen through.
-void addFaces(const WmfNode& node, WmfFaces& faces);
+/// The node's faces that nothing is seen through: those of bodies, and what lies in a plane.
+void addFaces(const WmfNode& node, WmfFaces& bodies, std::vector<WmfCovers::Area>& flat);
 
 /// What has no colour of its own for each area: bands of the page's own pixels (red, green, blue) within the polygons.
 void paintPixels(const std::function<const uint8_t*(int x, int y)>& pixelAt, std::vector<WmfPage::Polygon> polygons,

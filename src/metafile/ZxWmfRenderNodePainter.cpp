@@ -40,7 +40,7 @@ namespace {
 class Painting {
 public:
     Painting(windows::DeviceContext& device, WmfOutput& output)
-        : m_output(output), m_page(device, output.parameters.width, output.parameters.height, &output.faces),
+        : m_output(output), m_page(device, output.parameters.width, output.parameters.height, output.covers),
           m_context(new ADrawContext(GsGlobals::get().virtualDevice)) {
         m_pane.view = &output.drawView;
         m_pane.device = output.drawView.device();
@@ -61,17 +61,12 @@ public:
         const int32_t pixels = std::max(output.drawView.camera().viewport().pixelWidth, 1);
         VYR::Devices::Sys::StyleEngine()->SetPixelSize(camera.HorizontalExtent() / pixels);
         if (output.drawView.curves().Count() > 0)
-            device.state.clip = outlinesOf(output.drawView, width / pixels);
-        if (!std::exchange(output.facesAreFound, true))
-            findFaces();
+            m_page.context().state.clip = outlinesOf(output.drawView, width / pixels);
     }
 
-    void paint(ARenderNode& node, const std::vector<int32_t>& segments, WmfNode::Part part, uint32_t order) {
-        forEachNode(node, nullptr, segments, [&](WmfNode& painted, ZxWmfCommonNode& painter) {
-            if (part == WmfNode::kBodies && !painter.hasFaces())
-                return;
-            painted.part = painter.hasFaces() ? part : WmfNode::kAll;
-            m_page.setOrder(part == WmfNode::kBodies ? 0 : order); // bodies cover one another in their order
+    void paint(ARenderNode& node, const std::vector<int32_t>& segments) {
+        forEachNode(node, nullptr, segments, [&](const WmfNode& painted, ZxWmfCommonNode& painter) {
+            m_page.setOrder(painted.lastOrder());
             const windows::SavedState saved(m_page.context());
             m_page.context().state.penWidth = 0;
             m_page.context().state.penColor = m_page.context().state.brushColor = painted.colour;
@@ -80,6 +75,21 @@ public:
             else
                 painter.paint(painted, m_page);
         });
+    }
+
+    /// Of all that the view shows.
+    void findCovers() {
+        const GsObjectManager* manager = m_output.drawView.objectManager(GsWorldType::Main);
+        VYR::Objects::IWorld* world = manager ? manager->world() : nullptr;
+        const IteratorPtr nodes = world ? world->GetIterator(AllNodes) : nullptr;
+        const std::vector<int32_t> all;
+        std::vector<WmfCovers::Area> flat;
+        while (ARenderNode* node = nodes ? nodes->Next() : nullptr)
+            forEachNode(*node, nullptr, all, [&](const WmfNode& found, const ZxWmfCommonNode& painter) {
+                if (painter.hasFaces())
+                    addFaces(found, m_output.covers.bodies, flat);
+            });
+        m_output.covers.finish(std::move(flat), m_worldToPage);
     }
 
 private:
@@ -110,20 +120,9 @@ private:
         WmfNode found{node, *m_context, *state, m_worldToPage, planes, m_output.parameters, segments};
         found.colour = found.onPaper(toGdi(color));
         found.facesAreBackground = hasBackgroundColor(node);
+        found.hasFaces = painter->hasFaces();
         found.order = m_order;
         f(found, *painter);
-    }
-    void findFaces() {
-        const GsObjectManager* manager = m_output.drawView.objectManager(GsWorldType::Main);
-        VYR::Objects::IWorld* world = manager ? manager->world() : nullptr;
-        const IteratorPtr nodes = world ? world->GetIterator(AllNodes) : nullptr;
-        const std::vector<int32_t> all;
-        while (ARenderNode* node = nodes ? nodes->Next() : nullptr)
-            forEachNode(*node, nullptr, all, [&](const WmfNode& found, const ZxWmfCommonNode& painter) {
-                if (painter.hasFaces())
-                    addFaces(found, m_output.faces);
-            });
-        m_output.faces.sortIntoCells();
     }
     static std::shared_ptr<const windows::DeviceContext::Outlines> outlinesOf(const GsDrawView& view, double scale) {
         auto outlines = std::make_shared<windows::DeviceContext::Outlines>();
@@ -166,22 +165,21 @@ private:
 
 } // namespace
 
-void ZxWmfRenderNodePainter::paint(HDC context) {
-    GsNode* const node = m_node.get();
-    if (!node || m_output.host.isGone() || !context)
-        return;
-    const GsNode& shown = node->shownBy();
-    const GsNodeInstance* instance = shown.findInstance(m_output.view);
-    if (!instance)
-        return;
-    const windows::SavedState saved(*context);
-    // Lines of several entities are drawn as one; alone, an entity shows its own. Those that share a node follow one
-    // another.
-    struct Painted {
-        ARenderNode* node;
-        std::vector<int32_t> segments;
-    };
+namespace {
+
+struct Painted {
+    ARenderNode* node;
+    std::vector<int32_t> segments; ///< ascending; of its lines, when only these are painted
+};
+
+/// Lines of several entities are drawn as one; alone, an entity shows its own. Those that share a node follow one
+/// another.
+std::vector<Painted> nodesOf(GsNode& node, GsViewState& view) {
+    const GsNode& shown = node.shownBy();
+    const GsNodeInstance* instance = shown.findInstance(view);
     std::vector<Painted> all;
+    if (!instance)
+        return all;
     instance->forEachLeafOfSubtree([&](const GsInstance* leaf) {
         if (!leaf->has(GsInstance::kAttached) || leaf->nodeMode() != GsInstance::kGeometryNode ||
             leaf->has(GsInstance::kOwnedByParent))
@@ -189,8 +187,8 @@ void ZxWmfRenderNodePainter::paint(HDC context) {
         const auto* merged = leaf->producer && leaf->producer->drawableType() == GsDrawableType::MergedShapes
                                  ? static_cast<const GsMergedShapes*>(leaf->producer)
                                  : nullptr;
-        const GsMergedShapes::Part* part = merged ? merged->partOf(*node) : nullptr;
-        if (!part && &shown != node)
+        const GsMergedShapes::Part* part = merged ? merged->partOf(node) : nullptr;
+        if (!part && &shown != &node)
             return;
         ARenderNode* const drawn = leaf->renderNode.Get();
         if (all.empty() || all.back().node != drawn)
@@ -205,12 +203,24 @@ void ZxWmfRenderNodePainter::paint(HDC context) {
         std::iota(segments.begin() + ptrdiff_t(before), segments.end(),
                   (part ? part->firstSegment : 0) + int32_t(own ? own->firstSegment : 0));
     });
-    const bool isOrdered = !m_output.facesAreFound;
-    if (isOrdered)
-        for (size_t i = 0; i < all.size(); ++i)
-            m_output.orders.emplace(all[i].node, uint32_t(i + 1));
+    return all;
+}
+
+} // namespace
+
+void ZxWmfRenderNodePainter::paint(HDC context) {
+    GsNode* const node = m_node.get();
+    if (!node || m_output.host.isGone() || !context)
+        return;
+    const bool isFirst = !std::exchange(m_output.areCoversFound, true);
+    if (isFirst)
+        for (const auto& other : m_output.nodes)
+            if (other.get())
+                for (const Painted& painted : nodesOf(*other.get(), m_output.view))
+                    m_output.orders.emplace(painted.node, uint32_t(m_output.orders.size() + 1));
     Painting painting(*context, m_output);
-    for (const WmfNode::Part part : {WmfNode::kBodies, WmfNode::kRest})
-        for (size_t i = 0; i < all.size(); ++i) // a node comes again with the lines of a later entity
-            painting.paint(*all[i].node, all[i].segments, part, isOrdered ? uint32_t(i + 1) : 0);
+    if (isFirst)
+        painting.findCovers();
+    for (const Painted& painted : nodesOf(*node, m_output.view))
+        painting.paint(*painted.node, painted.segments);
 }

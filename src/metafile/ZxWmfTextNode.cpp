@@ -88,6 +88,7 @@ bool ZxWmfTextNode::paintTextWithFont(const WmfNode& node, WmfPage& page) const 
     text.Extent(width, height);
     const std::vector<double3> corners{
         {0, -double(height), 0}, {width, -double(height), 0}, {width, height, 0}, {0, height, 0}};
+    page.layOn(projection, corners);
     const auto face = VYR::Text::FontFace::Find(style);
     const std::optional<std::wstring> written = asWritten(text.TextData());
     if (node.parameters.textAsGeometry || node.node.Style() || !(depth < 1e-6) || !axes.isUpright() ||

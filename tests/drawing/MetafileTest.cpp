@@ -188,6 +188,53 @@ TEST_P(MetafileTest, elevationsHaveWhatIsSeen) {
     same();
 }
 
+TEST_P(MetafileTest, thingsLieOnEachOtherAsInTheWindow) {
+    const auto area = [](double x, double y, double height, uint32_t colour) {
+        return [=](auto& traits, auto& geometry) {
+            trueColor(colour)(traits, geometry);
+            script::polygon({{x, y, height}, {x + 25, y, height}, {x + 25, y + 20, height}, {x, y + 20, height}})(
+                traits, geometry);
+        };
+    };
+    const auto heavy = [](double x, double y, double height) {
+        return [=](auto& traits, auto& geometry) {
+            trueColor(kBlue)(traits, geometry);
+            traits.setLineWeight(140);
+            script::line({x, y, height}, {x + 30, y + 4, height})(traits, geometry);
+            traits.setLineWeight(0);
+        };
+    };
+    // One on the other, in both orders of their colours; later ones below, and among the areas of one entity.
+    add({}, area(5, 5, 0, kRed));
+    add({}, area(15, 12, 0, kGreen));
+    add({}, area(55, 5, 0, kGreen));
+    add({}, area(65, 12, 0, kRed));
+    add({}, area(10, 40, 8, kRed), heavy(20, 45, 4), area(15, 45, 0, kGreen));
+    add({}, heavy(55, 45, 6));
+    add({}, area(60, 40, 3, kRed));
+    add({}, heavy(5, 80, 0));
+    add({}, area(15, 75, 0, kGreen));
+    add({}, heavy(50, 80, 0));
+    add({}, trueColor(0x808000),
+        [](auto&, auto& geometry) { geometry.box({60, 75, 2}, {25, 0, 0}, {0, 15, 0}, {0, 0, 6}); });
+    ZxGiVisualStyle hidden;
+    hidden.setTrait(ZxGiVisualStyle::kFaceColors, ZxGiVisualStyle::kBackgroundColor);
+    hidden.setTrait(ZxGiVisualStyle::kEdges, ZxGiVisualStyle::kFacetEdges);
+    hidden.setTrait(ZxGiVisualStyle::kFaces, ZxGiVisualStyle::kUnlitFaces);
+    for (const bool areLinesHidden : {false, true})
+        for (const double tilt : {0.0, 0.6}) {
+            view->setVisualStyle(areLinesHidden ? hidden : ZxGiVisualStyle());
+            view->setView({50, 50 - 100 * std::sin(tilt), 100 * std::cos(tilt)}, {50, 50, 0}, {0, 1, 0}, 100, 100,
+                          ZxGsView::kParallel);
+            draw();
+            windows::MemoryDeviceContext paper(kSize, kSize);
+            paint(page(kSize, kSize), &paper);
+            constexpr int kFringe = 30; // of what is cut
+            EXPECT_LT(missing(frame(), paper.pixels(), 1), kFringe) << areLinesHidden << tilt;
+            EXPECT_LT(missing(paper.pixels(), frame(), 1), kFringe) << areLinesHidden << tilt;
+        }
+}
+
 TEST_P(MetafileTest, linesWithoutEndStayBeforeTheEyeAndBehindBodies) {
     add({}, trueColor(0x808000), [](auto&, auto& geometry) {
         geometry.box({30, 30, 0}, {40, 0, 0}, {0, 40, 0}, {0, 0, 40});

@@ -33,7 +33,7 @@ struct Page {
     WmfPaintParameters parameters;
     Matrix4<double> worldToPage;
     std::vector<double4> planes;
-    WmfFaces faces{1000, 600};
+    WmfCovers covers{1000, 600};
     static constexpr uint32_t kColour = 0x00112233;
 
     Page() {
@@ -45,12 +45,11 @@ struct Page {
         windows::RecordingDeviceContext context;
         context.state.penColor = context.state.brushColor = kColour;
         {
-            WmfPage page(context, parameters.width, parameters.height, &faces);
+            WmfPage page(context, parameters.width, parameters.height, covers);
             const AutoPtr<ADrawContext> drawContext = new ADrawContext(nullptr);
             const AutoPtr<TraversalState> state = new TraversalState(node, {});
             const std::vector<int32_t> all;
-            const WmfNode painted{*node,      *drawContext, *state,  worldToPage, planes,
-                                  parameters, all,          kColour, false,       WmfNode::kAll};
+            const WmfNode painted{*node, *drawContext, *state, worldToPage, planes, parameters, all, kColour};
             const auto painter = makeNodePainter(*node);
             EXPECT_TRUE(painter);
             if (painter)
@@ -99,9 +98,9 @@ TEST(NodePainter, planesCut) {
 
 TEST(NodePainter, facesHideWhatIsBehindThem) {
     Page page; // two triangles that make a square, 5 away, rising towards the right
-    page.faces.add({100, 0, 5}, {200, 0, 4}, {200, 100, 4}, WmfFaces::kUnpainted);
-    page.faces.add({100, 0, 5}, {200, 100, 4}, {100, 100, 5}, WmfFaces::kUnpainted);
-    page.faces.sortIntoCells();
+    page.covers.bodies.add({100, 0, 5}, {200, 0, 4}, {200, 100, 4}, WmfFaces::kUnpainted);
+    page.covers.bodies.add({100, 0, 5}, {200, 100, 4}, {100, 100, 5}, WmfFaces::kUnpainted);
+    page.covers.bodies.sortIntoCells();
     const auto line = [&](double3 from, double3 to) {
         std::vector<std::pair<int, int>> ends;
         for (const auto& call : page.paint(polyline({from, to})))
@@ -119,7 +118,7 @@ TEST(NodePainter, facesHideWhatIsBehindThem) {
 
     const WmfFaces::Polygon area{{0, 40, 9}, {300, 40, 9}, {300, 60, 9}, {0, 60, 9}};
     double left = 0;
-    for (const WmfFaces::Polygon& part : page.faces.seenOf(area, WmfFaces::kUnpainted).polygons)
+    for (const WmfFaces::Polygon& part : page.covers.bodies.seenOf(area, WmfFaces::kUnpainted).polygons)
         left += areaOf(part);
     EXPECT_NEAR(left, 4000, 5);
 }
@@ -195,12 +194,15 @@ TEST(NodePainter, ofFacesAsLargeAsThePageTheNearestAreSeen) {
 
 TEST(NodePainter, piecesOfAnAreaLeaveNoSlits) {
     windows::RecordingDeviceContext context;
-    WmfPage page(context, 1000, 600);
-    // One side meets two, whose common corner lies between pixels.
-    page.addPolygon({{0, 0}, {100, 33}, {0, 100}}, true);
-    page.addPolygon({{0, 0}, {100, 0}, {50, 16.5}}, true);
-    page.addPolygon({{100, 0}, {100, 33}, {50, 16.5}}, true);
-    page.fillPolygons();
+    {
+        const WmfCovers none(1000, 600);
+        WmfPage page(context, 1000, 600, none);
+        // One side meets two, whose common corner lies between pixels.
+        page.addPolygon({{0, 0}, {100, 33}, {0, 100}}, true);
+        page.addPolygon({{0, 0}, {100, 0}, {50, 16.5}}, true);
+        page.addPolygon({{100, 0}, {100, 33}, {50, 16.5}}, true);
+        page.fillPolygons();
+    }
     ASSERT_EQ(context.calls.size(), 1u);
     EXPECT_THAT(pointsOf(context.calls[0]), testing::UnorderedElementsAre(std::pair(0, 0), std::pair(100, 0),
                                                                           std::pair(100, 33), std::pair(0, 100)));

@@ -1,0 +1,29 @@
+#include "metafile/WmfCovers.h"
+
+#include <algorithm>
+
+using VYR::Objects::double3;
+
+void WmfCovers::finish(std::vector<Area> flat, const VYR::Objects::Matrix4<double>& worldToPage) {
+    double3 usual;
+    int64_t often = 0; // more than others, as far as they balance each other
+    for (const Area& area : flat) {
+        if (often == 0)
+            usual = area.normal;
+        often += std::abs(Dot(usual, area.normal)) > 1 - 1e-9 ? 1 : -1;
+    }
+    if (!flat.empty())
+        heights = WmfHeights(usual, worldToPage);
+    for (const Area& area : flat) {
+        const double height = heights(area.triangles[0].corners[0]);
+        const bool isLevel = area.isPainted && std::ranges::all_of(area.triangles, [&](const Area::Triangle& triangle) {
+                                 return heights.isSame(heights(triangle.corners[0]), height) &&
+                                        heights.isSame(heights(triangle.corners[1]), height) &&
+                                        heights.isSame(heights(triangle.corners[2]), height);
+                             });
+        for (const auto& [corners, order, colour] : area.triangles)
+            (isLevel ? areas : bodies).add(corners[0], corners[1], corners[2], colour, order);
+    }
+    bodies.sortIntoCells();
+    areas.sortIntoCells();
+}

@@ -1,0 +1,68 @@
+#pragma once
+
+#include "render/geometry/Matrix4.h"
+#include "windows/DeviceContext.h"
+
+#include <cmath>
+#include <functional>
+#include <vector>
+
+/// How high something lies over the planes in which most of a drawing's areas lie, as the page sees it: what is higher
+/// covers what is lower. Of places on the page, with their depth.
+class WmfHeights {
+public:
+    /// The planes' normal. Without one they are those of the page.
+    WmfHeights() = default;
+    WmfHeights(const VYR::Objects::double3& normal, const VYR::Objects::Matrix4<double>& worldToPage);
+
+    double operator()(const VYR::Objects::double3& place) const;
+    /// That place of the page, as high as the other one.
+    VYR::Objects::double3 levelWith(const VYR::Objects::double3& other, double x, double y) const;
+    /// Whether these are one height: no depth buffer tells them apart.
+    bool isSame(double a, double b) const { return std::abs(a - b) <= (m_isPerspective ? std::abs(a) : 1) * m_same; }
+
+private:
+    VYR::Objects::double4 m_above{0, 0, -1, 0}, m_weight{0, 0, 0, 1};
+    double m_eye = 0; ///< of a perspective view: what is nearer to its height covers the rest
+    bool m_isPerspective = false;
+    double m_same = 1e-7;
+};
+
+/// Takes what is painted, and paints it once all is known: from the lowest height to the highest, and in the order in
+/// which it came where it has one height.
+class WmfLayers final : public windows::DeviceContext {
+public:
+    explicit WmfLayers(windows::DeviceContext& paper, const WmfHeights& heights) : m_paper(paper), m_heights(heights) {
+        state = paper.state;
+    }
+    ~WmfLayers() override { paint(); }
+    WmfLayers(const WmfLayers&) = delete;
+
+    /// Below and above all heights.
+    static constexpr double kLowest = -HUGE_VAL, kHighest = HUGE_VAL;
+    double height = kHighest; ///< of what comes next
+
+    void Polyline(const windows::Point* points, int count) override;
+    void Polygon(const windows::Point* points, int count) override;
+    void PolyPolygon(const windows::Point* points, const int* counts, int polygons) override;
+    void SetPixel(int x, int y, uint32_t color) override;
+    void MoveToEx(int x, int y) override;
+    void LineTo(int x, int y) override;
+    void FillRect(int x, int y, int width, int height, uint32_t color) override;
+    void ExtTextOutW(int x, int y, int options, const std::wstring& text) override;
+    void StretchDIBits(int x, int y, int width, int height, int sourceX, int sourceY, int sourceWidth, int sourceHeight,
+                       const windows::Bitmap& bitmap) override;
+
+private:
+    struct Call {
+        double height;
+        State state;
+        std::function<void(DeviceContext&)> paint;
+    };
+    void keep(std::function<void(DeviceContext&)> paint) { m_calls.push_back({height, state, std::move(paint)}); }
+    void paint();
+
+    windows::DeviceContext& m_paper;
+    const WmfHeights& m_heights;
+    std::vector<Call> m_calls;
+};
