@@ -140,7 +140,7 @@ void GsHandle::end(const void* object) {
     }
 }
 
-GsHostMade::GsHostMade() : m_session(now.session), m_level(now.callbacks) {}
+GsHostMade::GsHostMade(const void* object) : m_object(object), m_session(now.session), m_level(now.callbacks) {}
 
 bool GsHostMade::isInUse() const {
     return GsDoor::isInCallback() && now.callbacks > (m_session == now.session ? m_level : 0);

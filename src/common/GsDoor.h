@@ -112,10 +112,12 @@ public:
     Object* get() const { return static_cast<Object*>(const_cast<void*>(GsHandle::get())); }
 };
 
-/// Base of what the host makes and deletes: devices, views and models.
+/// Base of what the host makes and deletes: devices, views and models. Its handles end as the last thing it does, for
+/// the host may be called, and ask something of it, while it goes.
 class GsHostMade {
 public:
-    GsHostMade();
+    /// Names itself as handles do.
+    explicit GsHostMade(const void* object);
     GsHostMade(const GsHostMade&) = delete;
 
     /// Whether the host asks from within a callback while something under way may stand on the object. What the same
@@ -141,7 +143,7 @@ public:
     }
 
 protected:
-    ~GsHostMade() = default;
+    ~GsHostMade() { GsHandle::end(m_object); }
 
 private:
     template <class Value>
@@ -156,6 +158,7 @@ private:
         using GsHandleTo<Object>::GsHandleTo;
     };
 
+    const void* m_object;
     uint64_t m_session;
     int32_t m_level; ///< how many callbacks were under way when it was made
 };

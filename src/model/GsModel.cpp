@@ -38,14 +38,13 @@ ViewWorldDrawPair::ViewWorldDrawPair() = default;
 ViewWorldDrawPair::~ViewWorldDrawPair() = default;
 
 GsModel::GsModel(RenderType type, ZxDbDatabase* database, ZxGsOpenDrawable open, ZxGsCloseDrawable close)
-    : GsSceneModel(database, open, close), m_renderType(type), m_highlightFlag(type == kHighlight),
+    : GsSceneModel(database, open, close), GsHostMade(this), m_renderType(type), m_highlightFlag(type == kHighlight),
       m_section(std::make_unique<GsSectioning>()), m_handle(new GsModelHandle(this)) {
     GsGlobals::get().models.insert(this);
     GsRasterImageRegistry::get().acquire(GsRasterImageRegistry::keyOf(database), this);
 }
 
 GsModel::~GsModel() {
-    GsHandle::end(this);
     if (GsHighlightThread* thread = GsGlobals::get().highlightThread)
         thread->synchronize(); // what waits there holds nodes
     for (const auto& entry : m_views)

@@ -48,7 +48,8 @@ ZxDbGlobals& hostGlobals() {
 GsDrawThread* GsDevice::drawThread() { return GsGlobals::get().drawThread; }
 
 GsDevice::GsDevice(HWND window, uint32_t kind)
-    : GsDeviceState(kind), m_ownWindow(window ? nullptr : std::make_unique<windows::Window>(256, 256)),
+    : GsDeviceState(kind), GsHostMade(this),
+      m_ownWindow(window ? nullptr : std::make_unique<windows::Window>(256, 256)),
       m_window(window ? window : m_ownWindow.get()) {
     m_drawDevice = new GsDrawDevice(m_window, kind);
     if (!GsGlobals::get().virtualDevice)
@@ -71,7 +72,6 @@ GsDevice::GsDevice(HWND window, uint32_t kind)
 }
 
 GsDevice::~GsDevice() {
-    GsHandle::end(this);
     for (GsView* view : m_views)
         if (view->drawView())
             view->drawView()->abandonPictures(); // all that follows waits for the draw thread

@@ -49,7 +49,7 @@ std::set<GsView*, std::less<>>& allViews() {
 bool GsView::exists(const ZxGsView* view) { return allViews().contains(view); }
 
 GsView::GsView(const ZxGsClientViewInfo* info)
-    : m_viewport(info), m_materials(std::make_unique<GsMaterialSet>()),
+    : GsHostMade(this), m_viewport(info), m_materials(std::make_unique<GsMaterialSet>()),
       m_snapshot(std::make_unique<GsViewportSnapshot>()), m_transparent(info && info->viewKind == 1) {
     allViews().insert(this);
     setRenderer(nullptr);
@@ -59,7 +59,6 @@ GsView::GsView(const ZxGsClientViewInfo* info)
 }
 
 GsView::~GsView() {
-    GsHandle::end(this);
     allViews().erase(this);
     waitForJobs();
     for (GsView* copy : std::vector(m_copies))
