@@ -5,6 +5,7 @@
 #include "frame/GsFadeSettings.h"
 #include "frame/GsVirtualDevice.h"
 #include "host/ZxGsClientViewInfo.h"
+#include "host/ZxGsKernelReactor.h"
 #include "kernel/GsExports.h"
 #include "view/GsView.h"
 #include "view/switchVirtualDevice.h"
@@ -145,6 +146,29 @@ TEST_P(Lifecycle, viewsAndModelsGoWhileWorkIsQueued) {
     space->close();
     draw();
     EXPECT_EQ(shown(), kRows * kRows);
+}
+
+TEST_P(Lifecycle, windowsThatCloseAreStillLaidOut) {
+    struct Layout : ZxGsKernelReactor {
+        ZxGsDevice* closing = nullptr;
+        int count = 0;
+        void viewToBeUpdated(ZxGsView*, bool) override { closing->onSize(kSize / 2 + ++count % 2, kSize); }
+    } layout;
+    fill();
+    for (int i = 0; i < 3; ++i) {
+        OtherWindow other(kernel, db, model);
+        other.draw();
+        for (Entity* cell : cells)
+            cell->changed();
+        other.device->updateAsynchronously(nullptr);
+        layout.closing = other.device;
+        kernel->addReactor(&layout);
+        other.closeDevice();
+        kernel->removeReactor(&layout);
+    }
+    draw();
+    EXPECT_EQ(shown(), kRows * kRows);
+    EXPECT_TRUE(!GetParam() || layout.count > 0);
 }
 
 TEST_P(Lifecycle, devicesShrinkToOnePixelAndComeBack) {
@@ -514,6 +538,24 @@ TEST_P(Lifecycle, fadesEndWithTheNewPictureAndLeaveTheRestAlone) {
 
 INSTANTIATE_TEST_SUITE_P(Threading, Lifecycle, testing::Bool(),
                          [](const auto& info) { return info.param ? "threaded" : "inPlace"; });
+
+TEST(KernelDeathTest, livesInStaticObjectsOfTheHost) {
+    struct Application {
+        GsKernelFixture kernel{true};
+        ZxDbDatabase db;
+        OtherWindow window{kernel, db};
+    };
+    GTEST_FLAG_SET(death_test_style, "threadsafe"); // the host has a process of its own
+    const auto run = [] {
+        static Application application;
+        application.db.addEntity([](ZxGiWorldDraw& draw) {
+            return !draw.geometry().circle({50, 50, 0}, 9, {0, 0, 1});
+        });
+        application.window.draw();
+        std::exit(0);
+    };
+    EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
+}
 
 TEST(Kernel, startsAgainAndAgain) {
     std::vector<uint32_t> first;
