@@ -46,8 +46,8 @@ public:
         const int behind = mPlanes[static_cast<std::size_t>(plane)].behind;
         return behind < 0 ? plane : behind;
     }
-    // False: it is seen from its edge and has no depth.
-    bool HasDepth(int plane) const { return mPlanes[static_cast<std::size_t>(plane)].hasDepth; }
+    // False for -1, and for what is seen from its edge.
+    bool HasDepth(int plane) const { return plane >= 0 && mPlanes[static_cast<std::size_t>(plane)].hasDepth; }
     // How much nearer something comes in clip space that is drawn as far before its own place as flat things are.
     double Lift() const { return mLift; }
 
