@@ -17,6 +17,7 @@
 #include <mutex>
 #include <unordered_map>
 
+#include "render/device/Sys.h"
 #include "render/text/TextGlobalSetting.h"
 
 namespace VYR::Text {
@@ -359,6 +360,8 @@ private:
         std::sort(mEntries.begin(), mEntries.end(), [](const Entry& a, const Entry& b) {
             return std::tie(a.Family, a.Path) < std::tie(b.Family, b.Path);
         });
+        if (mEntries.empty())
+            Devices::Sys::Error(L"there are no fonts on this machine, so texts in TrueType fonts are missing");
     }
 
     void Add(const std::string& path) {

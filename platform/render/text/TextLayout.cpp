@@ -26,7 +26,7 @@ std::shared_ptr<FontFace> FaceFor(const TextStyle& style, const wchar_t* text, i
     for (const int weight : {style.Weight, 400}) {
         plainer.Italic = 0;
         plainer.Weight = weight;
-        if (const auto other = FontFace::Find(plainer); other->HasGlyph(*letter))
+        if (const auto other = FontFace::Find(plainer); other && other->HasGlyph(*letter))
             return other;
     }
     return face;
