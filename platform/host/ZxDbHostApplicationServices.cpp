@@ -1,6 +1,7 @@
 #include "host/ZxDbHostApplicationServices.h"
 
 #include "host/ZxDbGlobals.h"
+#include "windows/SystemServices.h"
 
 #include <filesystem>
 
@@ -29,5 +30,5 @@ std::wstring ZxDbHostApplicationServices::temporaryFolder() const {
         return m_temporaryFolder;
     std::error_code error;
     const std::filesystem::path folder = std::filesystem::temp_directory_path(error);
-    return error ? L"/tmp/" : (folder / "").wstring();
+    return error ? L"/tmp/" : windows::toText(folder / "");
 }

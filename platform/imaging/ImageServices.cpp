@@ -2,6 +2,7 @@
 
 #include "imaging/ImvoFilters.h"
 #include "imaging/PictureFile.h"
+#include "windows/SystemServices.h"
 
 #include <algorithm>
 #include <atomic>
@@ -9,9 +10,6 @@
 
 namespace {
 std::shared_ptr<const Imvo::DataModel> blueFirst() { return std::make_shared<Imvo::RgbModel>(1, 2); }
-
-// Paths are UTF-8 whatever the process's locale is, which the wide form would ask.
-std::filesystem::path filePath(std::wstring_view text) { return std::u32string(text.begin(), text.end()); }
 
 /// Bitonal pictures become as grey as they hold ink.
 Imvo::Image reducedTo(Imvo::Size size, const Imvo::Image& picture) {
@@ -44,9 +42,9 @@ public:
         if (!path || format < 0 || format > 2 || !image.isValid())
             return false;
         try {
-            return PictureFile::write(filePath(path), PictureFile::Format(format), image,
+            return PictureFile::write(windows::toPath(path), PictureFile::Format(format), image,
                                       image.dataModel()->hasAlpha());
-        } catch (const std::exception&) { // no memory, or a path that is no text
+        } catch (const std::exception&) { // no memory
             return false;
         }
     }
@@ -55,7 +53,7 @@ public:
         if (!path)
             return nullptr;
         try {
-            const Imvo::Image picture = PictureFile::read(filePath(path));
+            const Imvo::Image picture = PictureFile::read(windows::toPath(path));
             if (!picture.isValid())
                 return nullptr;
             // Who asks for all pixels at once gets no more than devices can show.

@@ -51,7 +51,8 @@ uint8_t* RowSource::next() {
 }
 
 Imvo::Image read(const std::filesystem::path& path) {
-    const File file = std::filesystem::is_regular_file(path) ? open(path, "rb") : File(nullptr, &std::fclose);
+    std::error_code none;
+    const File file = std::filesystem::is_regular_file(path, none) ? open(path, "rb") : File(nullptr, &std::fclose);
     char start[4] = {};
     if (!file || std::fread(start, 1, 4, file.get()) != 4)
         return {};

@@ -6,6 +6,7 @@
 #include "imaging/PictureFile.h"
 #include "raytracer/LumexToolkit.h"
 #include "render/device/TextureInstance.h"
+#include "windows/SystemServices.h"
 
 namespace VYR::LumexShaderInterface {
 
@@ -107,7 +108,7 @@ bool InterfaceUtil::createTexture(const std::wstring& fileName, bool invert, int
     }
     if (fileName.empty())
         return false;
-    const Imvo::Image picture = PictureFile::read(std::u32string(fileName.begin(), fileName.end()));
+    const Imvo::Image picture = PictureFile::read(windows::toPath(fileName));
     if (!picture.isValid())
         return false;
     std::vector<std::uint32_t> pixels(std::size_t(picture.width()) * std::size_t(picture.height()));

@@ -179,7 +179,7 @@ void startGraphicsKernel() {
     if (std::exchange(running, true))
         return;
     GsGlobals& globals = GsGlobals::get();
-    const std::wstring folder = (windows::executableFolder() / "").wstring();
+    const std::wstring folder = windows::toText(windows::executableFolder() / "");
     globals.systemFolders[GsGlobals::kFragmentFolder] = folder;
     globals.systemFolders[GsGlobals::kPlugInFolder] = folder;
 

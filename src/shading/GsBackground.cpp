@@ -9,6 +9,7 @@
 #include "scene/GsRenderPass.h"
 #include "scene/GsViewState.h"
 #include "scene/state/GsColorResolution.h"
+#include "windows/SystemServices.h"
 
 #include <algorithm>
 #include <cmath>
@@ -101,7 +102,7 @@ GsBackgroundLook GsBackgroundGradient::look(GsViewState&) const {
 
 void GsBackgroundImage::setImageFile(const wchar_t* path) {
     std::error_code error;
-    m_isLoaded = path && *path && std::filesystem::exists(path, error);
+    m_isLoaded = path && *path && std::filesystem::exists(windows::toPath(path), error);
     if (!m_isLoaded)
         return;
     m_file = path;

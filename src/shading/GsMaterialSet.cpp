@@ -2,6 +2,7 @@
 
 #include "common/GsDoor.h"
 #include "common/GsGlobals.h"
+#include "windows/SystemServices.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -38,7 +39,7 @@ void GsMaterialSet::releaseTemporaryFiles() {
     m_pending.clear();
     for (const Resolved& file : std::exchange(m_resolved, {})) {
         std::error_code stays;
-        std::filesystem::remove(std::u32string(file.path.begin(), file.path.end()), stays);
+        std::filesystem::remove(windows::toPath(file.path), stays);
     }
 }
 

@@ -5,6 +5,7 @@
 #include "common/GsHostQueries.h"
 #include "host/ZxDbFunctions.h"
 #include "host/ZxGsHostCallbacks.h"
+#include "windows/SystemServices.h"
 
 #include <algorithm>
 #include <cwctype>
@@ -23,19 +24,13 @@ std::map<std::wstring, Path>& answers() {
     return answers;
 }
 
-std::filesystem::path toPath(std::wstring_view text) { return std::u32string(text.begin(), text.end()); }
-std::wstring toText(const std::filesystem::path& path) {
-    const std::u32string text = path.u32string();
-    return {text.begin(), text.end()};
-}
-
 bool isSeparator(wchar_t c) { return c == L'\\' || c == L'/'; }
 bool isRelative(std::wstring_view name) { return !isSeparator(name[0]) && (name.size() < 2 || name[1] != L':'); }
 
 Path existing(const std::wstring& path) {
     constexpr size_t kLongest = 511;
     std::error_code error;
-    return path.size() <= kLongest && std::filesystem::exists(toPath(path), error) ? Path(path) : std::nullopt;
+    return path.size() <= kLongest && std::filesystem::exists(windows::toPath(path), error) ? Path(path) : std::nullopt;
 }
 Path existingIn(std::wstring folder, std::wstring_view file) {
     if (folder.empty())
@@ -47,7 +42,7 @@ Path existingIn(std::wstring folder, std::wstring_view file) {
 Path existingAsGiven(const std::wstring& name) {
     std::error_code error;
     const Path found = existing(name);
-    return found && isRelative(name) ? existingIn(toText(std::filesystem::current_path(error)), name) : found;
+    return found && isRelative(name) ? existingIn(windows::toText(std::filesystem::current_path(error)), name) : found;
 }
 
 std::wstring askHost(int32_t (ZxGsHostCallbacks::*question)(const wchar_t*, wchar_t*, int32_t), const wchar_t* name) {
@@ -67,7 +62,8 @@ std::wstring materialFolder() {
     if (!zxdbGetSystemMatInstallPath(path) || path.empty())
         return {};
     const wchar_t separator = wchar_t(std::filesystem::path::preferred_separator);
-    return toText(toPath(path).replace_extension()) + L".mzm" + separator + L"1" + separator + L"Mats" + separator;
+    return windows::toText(windows::toPath(path).replace_extension()) + L".mzm" + separator + L"1" + separator +
+           L"Mats" + separator;
 }
 
 /// The host's path file has a folder in each line.
@@ -75,14 +71,14 @@ Path existingInListedFolders(std::wstring_view file) {
     const std::wstring list = askHost(&ZxGsHostCallbacks::findFile, L"qremaps.pth");
     if (list.empty())
         return std::nullopt;
-    std::ifstream stream(toPath(list));
+    std::ifstream stream(windows::toPath(list));
     for (std::string line; std::getline(stream, line);) {
         if (line.starts_with('#'))
             continue;
         if (line.ends_with('\r'))
             line.pop_back();
         line.erase(line.find_last_not_of(' ') + 1);
-        if (const Path found = existingIn(toText(std::filesystem::path(line)), file))
+        if (const Path found = existingIn(windows::toText(std::filesystem::path(line)), file))
             return found;
     }
     return std::nullopt;

@@ -322,20 +322,27 @@ TEST_P(HostServicesTest, SurvivesWhatHostsLeaveOut) {
 
 TEST_P(HostServicesTest, TellsWhatFailedInTheHostsEntities) {
     using testing::Contains, testing::HasSubstr;
-    auto* definition = db.add(std::make_unique<ZxDbImageDefinition>(), {});
-    definition->setFileName(L"/nowhere/photo.jpg");
-    auto picture = std::make_unique<ZxDbDrawn<ZxDbRasterImage>>();
-    picture->setDefinitionId(definition->objectId());
-    picture->onWorldDraw = [&, entity = picture.get()](ZxGiWorldDraw& draw) {
-        services->drawImage(&draw, entity);
-        return true;
-    };
-    db.addEntity(std::move(picture));
+    const std::vector<std::wstring> names{L"/nowhere/photo.jpg", std::wstring(300, L'x'), std::wstring(3, wchar_t(-1))};
+    size_t drawn = 0;
+    for (const std::wstring& name : names) {
+        auto* definition = db.add(std::make_unique<ZxDbImageDefinition>(), {});
+        definition->setFileName(name);
+        auto picture = std::make_unique<ZxDbDrawn<ZxDbRasterImage>>();
+        picture->setDefinitionId(definition->objectId());
+        picture->onWorldDraw = [&, entity = picture.get()](ZxGiWorldDraw& draw) {
+            services->drawImage(&draw, entity);
+            ++drawn;
+            return true;
+        };
+        db.addEntity(std::move(picture));
+    }
     db.addEntity([](ZxGiWorldDraw&) -> bool { throw std::runtime_error("no such wall"); });
     VYR::Devices::Sys::ClearLog();
     draw();
     EXPECT_THAT(VYR::Devices::Sys::Log(), Contains(HasSubstr(L"no such wall")));
-    EXPECT_THAT(VYR::Devices::Sys::Log(), Contains(HasSubstr(L"/nowhere/photo.jpg")));
+    for (const std::wstring& name : names)
+        EXPECT_THAT(VYR::Devices::Sys::Log(), Contains(HasSubstr(name)));
+    EXPECT_EQ(drawn, names.size());
 }
 
 TEST_P(HostServicesTest, ViewsAreCapturedWhereverTheyLie) {

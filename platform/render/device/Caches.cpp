@@ -10,6 +10,7 @@
 #include "imaging/DataModel.h"
 #include "imaging/Image.h"
 #include "imaging/ImageServices.h"
+#include "windows/SystemServices.h"
 
 #include <algorithm>
 #include <cstring>
@@ -218,7 +219,7 @@ ETextureResult TextureCache::Acquire(AutoPtr<ASimpleTexture>* out, const UString
     // A file that has been written anew is read anew: the texture's own name holds the time.
     const std::wstring file = Sys::Files().FindImage(name->Text());
     std::error_code missing;
-    const auto written = std::filesystem::last_write_time(file, missing).time_since_epoch().count();
+    const auto written = std::filesystem::last_write_time(windows::toPath(file), missing).time_since_epoch().count();
     const UString* dated = Intern(name->Text() + L"@" + std::to_wstring(written));
     AutoPtr<ASimpleTexture>& texture = mByName[name];
     if (!texture || (!missing && texture->mName != dated)) {

@@ -58,7 +58,7 @@ void SearchPathList::RemoveAt(int index) {
         mPaths.erase(mPaths.begin() + index);
 }
 
-std::wstring FileHandler::Folder() const { return (windows::executableFolder() / "").wstring(); }
+std::wstring FileHandler::Folder() const { return windows::toText(windows::executableFolder() / ""); }
 
 void FileHandler::AddImageSearchPath(const wchar_t* folder) {
     std::lock_guard lock(mMutex);
@@ -68,13 +68,13 @@ void FileHandler::AddImageSearchPath(const wchar_t* folder) {
 
 std::wstring FileHandler::FindImage(const std::wstring& file) const {
     std::error_code error;
-    const std::filesystem::path path(file);
+    const std::filesystem::path path = windows::toPath(file);
     if (path.is_absolute())
         return std::filesystem::is_regular_file(path, error) ? file : std::wstring();
     std::lock_guard lock(mMutex);
     for (const std::wstring& folder : mImagePaths)
-        if (const auto place = std::filesystem::path(folder) / path; std::filesystem::is_regular_file(place, error))
-            return place.wstring();
+        if (const auto place = windows::toPath(folder) / path; std::filesystem::is_regular_file(place, error))
+            return windows::toText(place);
     return std::filesystem::is_regular_file(path, error) ? file : std::wstring();
 }
 

@@ -1,4 +1,5 @@
 #include "render/effects/PhotometricWeb.h"
+#include "windows/SystemServices.h"
 
 #include <algorithm>
 #include <cmath>
@@ -23,7 +24,7 @@ std::pair<std::size_t, float> Place(const std::vector<float>& angles, float angl
 } // namespace
 
 std::shared_ptr<const PhotometricWeb> PhotometricWeb::Read(const std::wstring& file) {
-    std::ifstream in{std::filesystem::path(file)};
+    std::ifstream in(windows::toPath(file));
     std::string line;
     while (std::getline(in, line) && line.rfind("TILT=", 0) != 0) {
     }

@@ -6,6 +6,7 @@
 #include "raytracer/LumexFragment.h"
 #include "render/device/ARenderCamera.h"
 #include "render/effects/Lights.h"
+#include "windows/SystemServices.h"
 #include "worlds/GsLightInstanceAttach.h"
 
 #include <algorithm>
@@ -75,7 +76,7 @@ struct Environment {
     Made operator()(const GsBackgroundLooks::Image& look) const {
         auto made = std::make_unique<BackgroundImage>();
         std::error_code error;
-        if (std::filesystem::exists(look.file, error))
+        if (std::filesystem::exists(windows::toPath(look.file), error))
             made->file = look.file;
         made->fitToScreen = look.fitToScreen;
         made->fixedAspect = look.keepAspect;
@@ -153,7 +154,7 @@ void updateLumexEnvironment(const GsDrawView& view, ALumexFragment& fragment, in
     // A picture all around lights the scene, and is seen or leaves that to the background.
     auto around = isSky ? background : VYR::Objects::AutoPtr<ARefCountedEnvironment>();
     std::error_code error;
-    const bool hasPicture = std::filesystem::exists(scene.surroundings.file, error);
+    const bool hasPicture = std::filesystem::exists(windows::toPath(scene.surroundings.file), error);
     if (hasPicture)
         around = wrapped(surroundingsOf(scene.surroundings));
     const bool showsAround = hasPicture ? scene.surroundings.isSeen : isSky;
