@@ -59,7 +59,7 @@ public:
         m_context->AddVoidAttachment(ViewFrustum::PictureKey(), &m_picture);
         // Patterns that are measured on the screen look as they do there.
         const int32_t pixels = std::max(output.drawView.camera().viewport().pixelWidth, 1);
-        VYR::Devices::Sys::StyleEngine()->SetPixelSize(camera.HorizontalExtent() / pixels);
+        VYR::Devices::Sys::StyleEngine()->SetView(camera.HorizontalExtent() / pixels, camera.ViewMatrix());
         if (output.drawView.curves().Count() > 0)
             m_page.context().state.clip = outlinesOf(output.drawView, width / pixels);
     }

@@ -427,6 +427,18 @@ TEST_P(Lines, dotsAreAsWideAsTheLine) {
     EXPECT_GT(count(40, 18, 50, 22), 9);
 }
 
+TEST_P(Lines, everyDotShowsHoweverTheViewIsTurned) {
+    add({{{2, 50}}, {{98, 50}}}, db.addLinetype(L"DOTS", {0, -4})->objectId(), false);
+    for (int degrees = 0; degrees < 180; degrees += 5) {
+        const double angle = degrees * std::numbers::pi / 180;
+        view->setView({50.2, 50.1, 100}, {50.2, 50.1, 0}, {std::cos(angle), std::sin(angle), 0}, kSize, kSize,
+                      ZxGsView::kParallel);
+        draw();
+        const int lit = count(0, 0, 99, 99); // by 24 dots, some of which have two pixels
+        EXPECT_TRUE(lit >= 23 && lit <= 38) << degrees << ": " << lit;
+    }
+}
+
 TEST_P(Lines, dotsStayDotsAtEveryZoom) {
     add({{{10.5, 50.5}}, {{89.5, 50.5}}}, db.addLinetype(L"DOTS", {0, -10})->objectId(), false);
     draw();

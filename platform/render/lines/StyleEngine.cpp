@@ -1,5 +1,6 @@
 #include "render/lines/StyleEngine.h"
 
+#include <bit>
 #include <map>
 
 #include "render/device/AVirtualDevice.h"
@@ -19,6 +20,15 @@ struct StyleEngine::Colored {
 
 StyleEngine::StyleEngine() : mColored(new Colored) {}
 StyleEngine::~StyleEngine() = default;
+
+void StyleEngine::SetView(double pixelSize, const Matrix4<double>& toEye) {
+    mPixelSize = pixelSize;
+    mDotStamp = std::bit_cast<std::uint64_t>(DotSize());
+    constexpr double kSteps = 8; // some degrees
+    for (int row = 0; row < 3; ++row)
+        for (int column = 0; column < 2; ++column)
+            mDotStamp = mDotStamp * 31 + static_cast<std::uint64_t>(std::llround(toEye.m[row][column] * kSteps));
+}
 
 namespace {
 

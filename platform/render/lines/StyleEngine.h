@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 
+#include "render/geometry/Matrix4.h"
 #include "render/objects/ARefCounted.h"
 #include "render/objects/AutoPtr.h"
 
@@ -13,11 +14,13 @@ class StyleEngine : public ARefCounted {
     VYR_INTERFACE(StyleEngine, ARefCounted, L"StyleEngine")
     StyleEngine();
     ~StyleEngine() override;
-    /// World units a pixel; set once per view and frame.
-    void SetPixelSize(double size) { mPixelSize = size; }
+    /// World units a pixel, and the way from the world to the eye; set once per view and frame.
+    void SetView(double pixelSize, const Matrix4<double>& toEye);
     double PixelSize() const { return mPixelSize; }
     /// A pixel or a little more: most steps of a zoom leave it as it is.
     double DotSize() const { return std::exp2(std::ceil(std::log2(mPixelSize) * 4) / 4); }
+    /// Changes when dots must be made anew: their length depends on where lines run on the screen.
+    std::uint64_t DotStamp() const { return mDotStamp; }
     /// Item ready to draw, or null.
     AutoPtr<Devices::IRenderItem> Stylise(LineBufferWrapper*, SharedMatrix* world);
     ARefCounted* Renderer() const { return const_cast<StyleEngine*>(this); }
@@ -31,6 +34,7 @@ private:
     struct Colored;
     std::unique_ptr<Colored> mColored;
     double mPixelSize = 1;
+    std::uint64_t mDotStamp = 0;
 };
 
 } // namespace VYR::Graphics

@@ -110,6 +110,16 @@ public:
     double3 Step(double right, double up, double near) const { return mBack.TransformVector({right, up, near}); }
     double3 Pixels(const double3& way) const { return mToPixels.TransformVector(way); }
     double Length(const double3& way) const { return VYR::Objects::Length(Pixels(way)); }
+    /// How long a piece of a thin line must be there, in pixels, to light one wherever it lies. Lines light one in each
+    /// column or row, the sooner the nearer they pass by its middle.
+    double DotLength(const double3& way) const {
+        const double3 seen = Pixels(way);
+        const double longer = std::max(std::abs(seen.x), std::abs(seen.y));
+        if (!(longer > 0))
+            return 1;
+        const double slope = std::min(std::abs(seen.x), std::abs(seen.y)) / longer;
+        return std::hypot(1, slope) * (1 + std::min(slope / (1 - slope), (1 - slope) / (1 + slope)));
+    }
 
 private:
     Matrix4<double> mToPixels, mBack;
@@ -361,10 +371,10 @@ private:
                 const std::size_t i = Segment(at);
                 Colour(i);
                 mOut->MoveTo(Place(at, points[0].y));
-                // A dot is a pixel long.
                 const double3 way = mPoints[i + 1] - mPoints[i];
                 const StyleEngine& engine = *Sys::StyleEngine();
-                const double pixels = mSpace.Length(way) * (engine.PixelSize() / engine.DotSize());
+                const double pixels =
+                    mSpace.Length(way) * (engine.PixelSize() / engine.DotSize()) / mSpace.DotLength(way);
                 mOut->LineTo(Place(std::min(length, at + (pixels > 0 ? Measure(way) / pixels : 0)), points[0].y));
             }
             return;

@@ -136,12 +136,7 @@ std::uint64_t StyleGraph::OutputStamp(std::uint64_t viewStamp, const TraversalSt
             Mix(viewStamp, &place, sizeof place);
         return viewStamp;
     }
-    std::uint64_t dots = 0;
-    if (HasDots()) {
-        const double size = Sys::StyleEngine()->DotSize();
-        Mix(dots, &size, sizeof size);
-    }
-    return dots;
+    return HasDots() ? Sys::StyleEngine()->DotStamp() : 0;
 }
 
 bool StyleGraph::Any(bool (StyleFragment::*answer)() const) const {

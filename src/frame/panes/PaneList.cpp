@@ -178,7 +178,8 @@ void PaneList::Draw(float fade) {
         return;
     collectPanes();
     ADrawContext& drawContext = *m_interpreter->DrawContext();
-    Sys::StyleEngine()->SetPixelSize(context->camera->HorizontalExtent() / double(m_color->Width()));
+    Sys::StyleEngine()->SetView(context->camera->HorizontalExtent() / double(m_color->Width()),
+                                context->camera->ViewMatrix());
     drawContext.ClippingPlanes(m_planes.Get());
     drawContext.AddVoidAttachment(GsName::PaneContext, context.get());
     if (context->hasTransparency)
