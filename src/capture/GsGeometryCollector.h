@@ -92,6 +92,8 @@ public:
     /// only be cut by the engine.
     bool settleLinetypeDecision(bool hasDashedBands = false);
     bool takesLinetypeOfInsert() const;
+    /// Whether lines and curves are drawn now with a thickness.
+    bool hasWalls() const;
     /// Records a polyline that needs no linetype from here any more, with its thickness.
     void emitExtrudedPolyline(const CapturedPolyline& polyline);
     bool point(const ZxGePoint3d& point, const ZxGeVector3d& normal, int64_t marker);

@@ -266,6 +266,37 @@ TEST_P(Lines, roundPolylinesStayRoundFromNear) {
     }
 }
 
+TEST_P(Lines, curvesWithWallsAreRoundThoughTheyWereSmallAtFirst) {
+    constexpr double kRadius = 35, kPixel = 0.04;
+    const auto thickness = [](auto& traits, auto&) { traits.setThickness(20); };
+    const auto circle = script::circle({50, 50, 0}, kRadius);
+    const auto ellipse = [](auto&, auto& geometry) {
+        geometry.ellipticalArc({50, 50, 0}, {0, 0, 1}, kRadius, kRadius, 0, 3, 0, kArcSimple);
+    };
+    for (const bool isEllipse : {false, true}) {
+        const auto draws = [&](auto curve) {
+            return DrawingFixture::add({}, trueColor(kRed), script::fill(kFillNever), thickness, curve);
+        };
+        const Entity* entity = isEllipse ? draws(ellipse) : draws(circle);
+        const auto show = [&](const ZxGePoint3d& place, double pixel) {
+            view->setView(place + ZxGeVector3d(0, 0, 100), place, {0, 1, 0}, kSize * pixel, kSize * pixel,
+                          ZxGsView::kParallel);
+            draw();
+        };
+        show({50, 50, 0}, 10);
+        const ZxGePoint3d place(50 + kRadius * std::cos(1.234), 50 + kRadius * std::sin(1.234), 0);
+        show(place, kPixel);
+        EXPECT_GT(count(0, 0, 99, 99), 80) << isEllipse;
+        for (int y = 0; y < kSize; ++y)
+            for (int x = 0; x < kSize; ++x)
+                if (pixel(x, y) != kBackground) {
+                    const ZxGePoint3d drawn = place + ZxGeVector3d(x - 49.5, y - 49.5, 0) * kPixel;
+                    ASSERT_NEAR(drawn.distanceTo({50, 50, 0}) / kPixel, kRadius / kPixel, 2.5) << isEllipse;
+                }
+        db.erase(entity->objectId());
+    }
+}
+
 TEST_P(Lines, ringsWithWidthsOrRunningDashesAreRoundWhenSeenNearer) {
     auto* unbroken = db.addLinetype(L"LONG", {1000, -1});
     const auto ring = [&](double x, double width, ZxDbObjectId linetype) {

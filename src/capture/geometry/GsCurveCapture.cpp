@@ -85,7 +85,7 @@ bool GsGeometryCollector::drawCircle(const ZxGeCircArc3d& circle) {
         curvePieceKind = kCurve;
         curvePolyline = true;
         ZxArray<ZxGePoint3d> points;
-        sampleCurvePoints(draw(), circle, points);
+        sampleCurvePoints(draw(), circle, points, hasWalls());
         drawSampled(points, circle.normal());
         return false;
     }
@@ -105,7 +105,7 @@ bool GsGeometryCollector::drawArc(const ZxGeCircArc3d& arc, uint32_t arcType) {
     if (!filled && settleLinetypeDecision()) {
         curvePieceKind = kCurve;
         ZxArray<ZxGePoint3d> points;
-        sampleCurvePoints(draw(), arc, points);
+        sampleCurvePoints(draw(), arc, points, hasWalls());
         if (arcType == kArcSector && (points.isEmpty() || !points.last().isEqualTo(arc.center())))
             points.append(arc.center());
         if (arcType == kArcSector || arcType == kArcChord)

@@ -35,21 +35,28 @@ void sample(const ZxGeCurve3d& curve, const Extent& extent, double deviation, Zx
         points.append(points[0]);
 }
 
+void sampleLasting(const ZxGiCommonDraw& draw, const ZxGeCurve3d& curve, const Extent& extent, double radius,
+                   ZxArray<ZxGePoint3d>& points, bool isFinal) {
+    const double deviation = draw.deviation(kCurveDeviation, extent.centre()), more = isFinal ? kFinal : 1;
+    const double chords = std::clamp(more * kChordsBySize * radius / deviation, kFewestChords, more * kMostChords);
+    const double half = std::numbers::pi / chords;
+    sample(curve, extent, std::min(deviation, radius * half * half / 2), points);
+}
+
 } // namespace
 
-void sampleCurvePoints(const ZxGiCommonDraw& draw, const ZxGeCurve3d& curve, ZxArray<ZxGePoint3d>& points) {
+void sampleCurvePoints(const ZxGiCommonDraw& draw, const ZxGeCurve3d& curve, ZxArray<ZxGePoint3d>& points,
+                       bool isFinal) {
     const Extent extent(curve);
-    sample(curve, extent, draw.deviation(kCurveDeviation, extent.centre()), points);
+    if (isFinal)
+        sampleLasting(draw, curve, extent, extent.min.distanceTo(extent.max) / 2, points, true);
+    else
+        sample(curve, extent, draw.deviation(kCurveDeviation, extent.centre()), points);
 }
 
 void sampleLastingArc(const ZxGiCommonDraw& draw, const ZxGeCircArc3d& arc, ZxArray<ZxGePoint3d>& points,
                       bool isFinal) {
-    const Extent extent(arc);
-    const double deviation = draw.deviation(kCurveDeviation, extent.centre()), radius = std::abs(arc.radius());
-    const double more = isFinal ? kFinal : 1;
-    const double chords = std::clamp(more * kChordsBySize * radius / deviation, kFewestChords, more * kMostChords);
-    const double half = std::numbers::pi / chords;
-    sample(arc, extent, std::min(deviation, radius * half * half / 2), points);
+    sampleLasting(draw, arc, Extent(arc), std::abs(arc.radius()), points, isFinal);
 }
 
 GsArcChain::Arc sampleArcOfChain(const ZxGiCommonDraw& draw, const ZxGeCircArc3d& arc, ZxArray<ZxGePoint3d>& points) {

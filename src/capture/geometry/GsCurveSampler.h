@@ -12,8 +12,10 @@ class ZxGiCommonDraw;
 
 // Curves as points, as fine as the draw asks for at the middle of the curve.
 
-/// Appends; a closed curve ends on its first point.
-void sampleCurvePoints(const ZxGiCommonDraw& draw, const ZxGeCurve3d& curve, ZxArray<ZxGePoint3d>& points);
+/// Appends; a closed curve ends on its first point. Final: the points stay however near the view comes, as those of
+/// curves with a thickness do. One that fits into the window looks round, then.
+void sampleCurvePoints(const ZxGiCommonDraw& draw, const ZxGeCurve3d& curve, ZxArray<ZxGePoint3d>& points,
+                       bool isFinal = false);
 /// For what keeps its points however near the view comes, like wide arcs and those with dashes that run on: an arc that
 /// fits into the window looks round, and so do the parts of one that was large already. Final: no finer mesh replaces
 /// it when it is seen from near.

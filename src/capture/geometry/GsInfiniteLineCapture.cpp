@@ -108,7 +108,7 @@ bool GsGeometryCollector::ellipticalArc(const ZxGePoint3d& centre, const ZxGeVec
         curvePieceKind = kCurve;
         const ZxGeEllipArc3d arc(centre, major, minor, majorRadius, minorRadius, span.start, span.end);
         ZxArray<ZxGePoint3d> points;
-        sampleCurvePoints(draw(), arc, points);
+        sampleCurvePoints(draw(), arc, points, hasWalls());
         if (!points.isEmpty() && !points[0].isEqualTo(points.last())) {
             const ZxGePoint3d first = points[0];
             if (arcType == kArcSector)

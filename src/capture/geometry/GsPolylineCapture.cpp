@@ -116,12 +116,13 @@ bool GsGeometryCollector::polyline(const ZxGiPolyline& polyline) {
     return stop;
 }
 
+bool GsGeometryCollector::hasWalls() const { return std::abs(traits().thickness()) >= ZxGeContext::gTol.equalPoint; }
+
 void GsGeometryCollector::emitExtrudedPolyline(const CapturedPolyline& polyline) {
-    const double thickness = view().traits().bundle().common().thickness.value;
     CapturedPolyline base = polyline;
-    base.hasWalls = std::abs(thickness) >= ZxGeContext::gTol.equalPoint;
+    base.hasWalls = hasWalls();
     if (base.hasWalls)
-        emitExtrusion(base, thickness);
+        emitExtrusion(base, traits().thickness());
     emitPolylinePieces(base);
 }
 

@@ -39,7 +39,7 @@ void sampledSpline(Collector& collector, uint32_t degree, const ZxArray<ZxGePoin
     const ZxGeNurbCurve3d curve(int(degree), knotVector, controlPoints, weights,
                                 knots.length() == controlPoints.length() + 1);
     ZxArray<ZxGePoint3d> points;
-    sampleCurvePoints(collector.draw(), curve, points);
+    sampleCurvePoints(collector.draw(), curve, points, collector.hasWalls());
     collector.polylineWithNormal(uint32_t(points.length()), points.data(), nullptr, -1);
 }
 
