@@ -310,7 +310,11 @@ void Corner(int end, vec2 away, float side) {
     for (int i = 0; i < PLANES; ++i)
         gl_ClipDistance[i] = mix(gl_in[end].gl_ClipDistance[i], gl_in[other].gl_ClipDistance[i], cut);
 #endif
+#if defined(COLOUR) || defined(OVERRIDE)
     vColour = mix(lColour[end], lColour[other], cut);
+#else
+    vColour = lColour[end];
+#endif
 #ifdef IN_PLANE
     vPlane = lPlane[end];
 #endif
@@ -343,24 +347,24 @@ vec2 Meeting(vec2 other) {
     float turn = dot(along, other), tip = inversesqrt(max((1.0 + turn) * 0.5, 1e-6)) - 1.0;
     return sides.x * tip > 0.25 ? vec2(0.0) : (left + Left(other)) / (1.0 + turn);
 }
-// Cuts the line well outside the view if that end lies behind the eye, or nearly: reckoned from there its band would
-// spread over the view. False if nothing of it is seen.
-bool Cut(int end) {
-    vec4 from = gl_in[3 - end].gl_Position, to = gl_in[end].gl_Position;
-    places[end] = to;
-    cuts[end] = 0.0;
-    if (to.w > from.w * 1e-3)
-        return true;
+// Cuts the line well outside the view if an end lies behind the eye, or nearly: reckoned from there its band would spread
+// over the view. False if nothing of it is seen.
+bool CutBehind() {
+    vec4 a = gl_in[1].gl_Position, b = gl_in[2].gl_Position;
+    bool isFirst = a.w < b.w;
+    vec4 from = isFirst ? b : a, to = isFirst ? a : b;
     float left = 1.0;
-    for (int side = 0; side < 4; ++side) {
-        float sign = side < 2 ? 1.0 : -1.0;
-        float inside = 4.0 * from.w + sign * from[side % 2], outside = 4.0 * to.w + sign * to[side % 2];
-        if (outside < 0.0)
-            left = min(left, inside / (inside - outside));
+    if (to.w <= from.w * 1e-3) {
+        vec4 inside = 4.0 * from.w + vec4(from.xy, -from.xy), outside = 4.0 * to.w + vec4(to.xy, -to.xy);
+        vec4 parts = mix(vec4(1.0), inside / (inside - outside), lessThan(outside, vec4(0.0)));
+        left = min(min(parts.x, parts.y), min(parts.z, parts.w));
     }
-    places[end] = mix(from, to, left);
-    cuts[end] = 1.0 - left;
-    return left > 0.0 && places[end].w > 0.0;
+    vec4 end = mix(from, to, left);
+    places[1] = isFirst ? end : a;
+    places[2] = isFirst ? b : end;
+    cuts[1] = isFirst ? 1.0 - left : 0.0;
+    cuts[2] = isFirst ? 0.0 : 1.0 - left;
+    return left > 0.0 && end.w > 0.0;
 }
 // Of an end that is flat, round, a diamond or square.
 float Reach(int kind) { return kind == 1 || kind == 3 ? sides.x : 0.0; }
@@ -385,7 +389,7 @@ void Thin(vec2 way) {
 #endif
 
 void main() {
-    if (!Cut(1) || !Cut(2))
+    if (!CutBehind())
         return;
     sides = uWindow.zw;
     vec2 way = Way(1, 2), before = Way(0, 1), after = Way(2, 3);
