@@ -17,39 +17,61 @@ namespace VYR::Devices {
 namespace {
 
 constexpr float kNever = std::numeric_limits<float>::infinity();
-// Of a pixel, at most: points in a cell of that size become one. Things whose points lie further apart, on average,
-// stay as they are.
+// Of a pixel, at most: points in a cell of that size become one.
 constexpr double kCellSize = 0.5;
+// Things whose points lie further apart, on average, stay as they are: to join one point in two takes longer than it
+// spares.
+constexpr double kFarthest = 0.5; // cells
 constexpr std::uint32_t kFewest = 8; // points or lines of a thing
 
-// Keys and a number for each. Cleared by whoever begins with the next thing.
+// Keys and a number for each. Cleared by whoever begins with the next thing. It grows with what it holds, not with what
+// is looked up: mostly a thousand points become a few.
 class Numbers {
 public:
-    static constexpr std::uint32_t kNone = ~0u;
-    void Clear(std::uint32_t most) {
-        const int bits = std::bit_width(2 * std::size_t(most));
-        mShift = 64 - bits;
-        mSize = std::size_t(1) << bits;
-        mKeys.resize(std::max(mKeys.size(), mSize));
-        mNumbers.resize(mKeys.size());
-        std::fill_n(mNumbers.begin(), mSize, kNone);
+    void Clear() {
+        mCount = 0;
+        Resize(6);
     }
     // That of the key, the given one when it is new.
     std::uint32_t Find(std::uint64_t key, std::uint32_t next) {
-        for (std::size_t place = key * 0x9E3779B97F4A7C15u >> mShift;; place = (place + 1) & (mSize - 1)) {
-            if (mNumbers[place] == kNone) {
-                mKeys[place] = key;
-                return mNumbers[place] = next;
-            }
-            if (mKeys[place] == key)
-                return mNumbers[place];
-        }
+        Entry& entry = At(key);
+        if (entry.number != kNone)
+            return entry.number;
+        entry = {key, next};
+        if (2 * ++mCount > mSize)
+            Grow();
+        return next;
     }
 
 private:
-    std::vector<std::uint64_t> mKeys;
-    std::vector<std::uint32_t> mNumbers;
-    std::size_t mSize = 0;
+    static constexpr std::uint32_t kNone = ~0u;
+    struct Entry {
+        std::uint64_t key;
+        std::uint32_t number;
+    };
+
+    Entry& At(std::uint64_t key) {
+        std::size_t place = key * 0x9E3779B97F4A7C15u >> mShift;
+        while (mEntries[place].number != kNone && mEntries[place].key != key)
+            place = (place + 1) & (mSize - 1);
+        return mEntries[place];
+    }
+    void Resize(int bits) {
+        mShift = 64 - bits;
+        mSize = std::size_t(1) << bits;
+        mEntries.resize(std::max(mEntries.size(), mSize));
+        std::fill_n(mEntries.begin(), mSize, Entry{0, kNone});
+    }
+    void Grow() {
+        const std::vector<Entry> before(mEntries.begin(), mEntries.begin() + std::ptrdiff_t(mSize));
+        Resize(64 - mShift + 2);
+        for (const Entry& entry : before)
+            if (entry.number != kNone)
+                At(entry.key) = entry;
+    }
+
+    std::vector<Entry> mEntries;
+    std::size_t mSize = 0, mCount = 0;
     int mShift = 0;
 };
 
@@ -119,7 +141,7 @@ public:
         for (std::size_t thing = 0; thing < mThings.Count(); ++thing) {
             if (thing < items.size())
                 items[thing].first = static_cast<std::uint32_t>(mIndices.size() / (mAreLines ? 2 : 1));
-            mThings.Distance(thing) < mCell ? Thin(thing) : Keep(thing);
+            mThings.Distance(thing) < mCell * kFarthest ? Thin(thing) : Keep(thing);
         }
         const std::uint32_t points = mPointCount;
         if (points == 0 || mIndices.empty())
@@ -148,11 +170,8 @@ private:
         if (mAreLines)
             mIndices.push_back(b);
     }
-    std::uint32_t MostPoints(std::size_t thing) const {
-        return 2 * (mThings.First(thing + 1) - mThings.First(thing)) + 1;
-    }
     void Keep(std::size_t thing) {
-        mPoints.Clear(MostPoints(thing));
+        mPoints.Clear();
         const auto number = [&](std::uint32_t point) {
             const std::uint32_t found = mPoints.Find(point, mPointCount);
             return found == mPointCount ? Take(point) : found;
@@ -163,8 +182,8 @@ private:
         });
     }
     void Thin(std::size_t thing) {
-        mPoints.Clear(MostPoints(thing));
-        mLines.Clear(MostPoints(thing));
+        mPoints.Clear();
+        mLines.Clear();
         const MeshReader& reader = mThings.Reader();
         const auto isLess = [&](std::uint32_t a, std::uint32_t b) {
             const float3 p = reader.Position(a), q = reader.Position(b);
@@ -300,7 +319,7 @@ SimpleMesh& CoarserMeshes::For(SimpleMesh& mesh, const Matrix4<double>& toClip, 
         for (std::size_t thing = 0; things && thing < things.Count(); ++thing)
             mFinest = std::min(*mFinest, things.Distance(thing));
     }
-    if (!(*mFinest < cell))
+    if (!(*mFinest < cell * kFarthest))
         return mesh;
     const auto known = std::ranges::find(mLevels, cell, &Level::cell);
     if (known != mLevels.end()) {
