@@ -3,8 +3,15 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cstdlib>
 #include <ctime>
 #include <fstream>
+
+/// How many of those that a benchmark has: fewer where BENCH_SHARE asks for a share of the work, to see that it runs.
+inline int amount(int whole) {
+    const char* share = std::getenv("BENCH_SHARE");
+    return share ? std::max(1, int(whole * std::atof(share))) : whole;
+}
 
 template <typename Work>
 double milliseconds(const Work& work) {

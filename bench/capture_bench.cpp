@@ -1,6 +1,7 @@
 // What recording 10,000 polylines costs beside the bare copy of their points: at most 10 times as long, and at most 3
 // times as much memory.
 
+#include "Measure.h"
 #include "capture/QorWorldDraw.h"
 #include "drawables/containers/GsStdContainer.h"
 #include "host/ZxGiWorldGeometry.h"
@@ -13,7 +14,7 @@
 
 namespace {
 
-constexpr int kPolylines = 10000;
+const int kPolylines = amount(10000);
 constexpr int kPoints = 101;
 
 std::vector<ZxGePoint3d> makePoints() {

@@ -1,6 +1,7 @@
 // Frames and picks of a large drawing: 100,000 small faces in a square, of which the window shows all or a corner.
 #include "drawthread/DrawFixture.h"
 
+#include "Measure.h"
 #include "frame/GsSelectionRendererData.h"
 #include "frame/GsTsSelectionDeque.h"
 #include "host/ZxQorSelectionRequest.h"
@@ -11,7 +12,7 @@ namespace {
 
 class Drawing : public DrawFixture {
 public:
-    static constexpr int kRows = 316;
+    static inline const int kRows = amount(316);
 
     Drawing() {
         const GsPtr<GsChangePacketQueue> queue(new GsChangePacketQueue);

@@ -148,7 +148,7 @@ Result runSystem(const std::vector<ZxGePoint3d>& points, int pointCount) {
 int main(int argc, char** argv) {
     DBRMInit();
     std::printf("%-10s %-24s %10s %10s %8s %14s\n", "polylines", "", "system ms", "plain ms", "ratio", "ratio of work");
-    std::vector<std::pair<int, int>> sizes = {{10000, 101}, {100000, 101}, {100000, 2}};
+    std::vector<std::pair<int, int>> sizes = {{amount(10000), 101}, {amount(100000), 101}, {amount(100000), 2}};
     if (argc > 1)
         sizes = {{std::atoi(argv[1]), argc > 2 ? std::atoi(argv[2]) : 101}};
     for (const auto& [polylines, pointCount] : sizes) {

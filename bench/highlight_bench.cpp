@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr int kEntities = 100000, kHighlighted = 10000;
+const int kHighlighted = amount(10000), kEntities = 10 * kHighlighted;
 
 void measure(bool threaded) {
     Spanlet::global()->setThreaded(threaded);

@@ -566,7 +566,7 @@ int main(int argc, char** argv) {
     };
     std::printf("each beside the one in brackets\n%-24s| %-16s | %-16s | %-16s | %-16s | %-16s |\n", "",
                 "first picture, ms", "moved camera, ms", "one edit, ms", "pick, ms", "memory, MB");
-    for (const int count : argc > 2 ? std::vector{std::atoi(argv[2])} : std::vector{10000, 100000})
+    for (const int count : argc > 2 ? std::vector{std::atoi(argv[2])} : std::vector{amount(10000), amount(100000)})
         for (const Kind& kind : kinds) {
             if (wanted != "all" && wanted != kind.name)
                 continue;

@@ -1,4 +1,5 @@
 // A million line segments of one mesh, through the render library and through plain OpenGL.
+#include "Measure.h"
 #include "PlainPicture.h"
 #include "render/device/ADrawContext.h"
 #include "render/device/AVirtualDevice.h"
@@ -16,7 +17,8 @@ using namespace VYR::Devices;
 
 namespace {
 
-constexpr int kWidth = 1600, kHeight = 1000, kNodes = 10000, kSegments = 100;
+constexpr int kWidth = 1600, kHeight = 1000, kSegments = 100;
+const int kNodes = amount(10000);
 
 // Short lines all over clip space, those of one node close together.
 const std::vector<float>& Points() {

@@ -1,5 +1,6 @@
 // What an entity costs from its first draw over a change to its end, in drawings of growing size.
 
+#include "Measure.h"
 #include "host/ZxDbBlockTableRecord.h"
 #include "host/ZxDbDatabase.h"
 #include "host/ZxGiWorldDraw.h"
@@ -93,7 +94,11 @@ void entityLife(benchmark::State& state) {
         step("7 end");
     }
 }
-BENCHMARK(entityLife)->RangeMultiplier(10)->Range(1000, 100000)->Unit(benchmark::kMillisecond)->Iterations(1);
+BENCHMARK(entityLife)
+    ->RangeMultiplier(10)
+    ->Range(amount(1000), amount(100000))
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(1);
 
 } // namespace
 

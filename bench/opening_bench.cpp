@@ -105,7 +105,8 @@ void open(int shells, const Hills& hills, const char* road) {
 } // namespace
 
 int main(int count, char** arguments) {
-    const int shells = count > 1 ? std::atoi(arguments[1]) : 2000, faces = count > 2 ? std::atoi(arguments[2]) : 5000;
+    const int shells = count > 1 ? std::atoi(arguments[1]) : amount(2000),
+              faces = count > 2 ? std::atoi(arguments[2]) : 5000;
     const Hills hills(faces);
     Spanlet::global()->setThreaded(true);
     DBRMInit();

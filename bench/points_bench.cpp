@@ -74,7 +74,7 @@ Result runSystem(const std::vector<float>& points) {
 
 int main(int count, char** arguments) {
     DBRMInit();
-    const int number = count > 1 ? std::atoi(arguments[1]) : 10'000'000;
+    const int number = count > 1 ? std::atoi(arguments[1]) : amount(10'000'000);
     std::mt19937 random(1);
     std::normal_distribution<float> place(0, 250);
     std::vector<float> points(size_t(number) * 3);

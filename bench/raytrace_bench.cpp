@@ -1,5 +1,6 @@
 // The ray tracer beside a program that does nothing but ask Embree for the same kinds of rays in the same scene: from
 // the eye, to the lights, and on from face to face.
+#include "Measure.h"
 #include "raytracer/Tracer.h"
 #include "render/device/ADrawContext.h"
 #include "render/device/ARenderCamera.h"
@@ -170,7 +171,7 @@ int main() {
         scene.Sync(embree, spheres.world.Get(), *spheres.context, spheres.camera.Get());
         // The machine is noisy: side by side, and the best of some runs counts.
         double alone = 0, traced = 0;
-        for (int run = 0; run < 5; ++run) {
+        for (int run = 0; run < amount(5); ++run) {
             alone = std::max(alone, traceAlone(scene, *spheres.camera, 4));
             traced = std::max(traced, trace(scene, spheres));
         }

@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr int kSize = 20000; // pixels, one a unit
+const int kSize = amount(20000); // pixels, one a unit
 
 class ShownImage : public ZxDbRasterImage {
 public:
@@ -43,7 +43,7 @@ std::shared_ptr<const Imvo::Image> scan(std::shared_ptr<const Imvo::DataModel> m
 }
 
 void addLines(ZxDbDatabase& db) {
-    for (int i = 0; i < 10000; ++i)
+    for (int i = 0; i < amount(10000); ++i)
         db.addEntity([i](ZxGiWorldDraw& draw) {
             const double x = i % 100 * 200.0, y = i / 100 * 200.0;
             const ZxGePoint3d points[] = {{x, y, 0}, {x + 150, y, 0}, {x + 150, y + 150, 0}, {x, y + 150, 0}};
@@ -70,7 +70,7 @@ Frames run(const std::function<void(ZxDbDatabase&)>& add) {
     };
     const double whole = double(HostWindow::kHeight) / kSize;
     frames.first = look(kSize / 2, kSize / 2, whole);
-    constexpr int kPans = 100, kZooms = 50;
+    const int kPans = amount(100), kZooms = amount(50);
     for (int i = 0; i < kPans; ++i) {
         const double time = look(3000 + i * 50, 5000 + i * 30, 0.7);
         frames.panned += time / kPans;
@@ -98,7 +98,8 @@ int main() {
     // As many pixels as the scans cover.
     show("on a filled area", run([](ZxDbDatabase& db) {
              db.addEntity([](ZxGiWorldDraw& draw) {
-                 const ZxGePoint3d corners[] = {{0, 0, 0}, {kSize, 0, 0}, {kSize, kSize, 0}, {0, kSize, 0}};
+                 const double size = kSize;
+                 const ZxGePoint3d corners[] = {{0, 0, 0}, {size, 0, 0}, {size, size, 0}, {0, size, 0}};
                  draw.subEntityTraits().setFillType(kFillAlways);
                  draw.geometry().polygon(4, corners);
                  return true;
@@ -132,8 +133,8 @@ int main() {
                      auto definition = std::make_unique<ZxDbImageDefinition>();
                      definition->setImage(pixels);
                      auto image = std::make_unique<ShownImage>();
-                     image->setImageSize({kSize, kSize});
-                     image->setPlacement({0, 0, 0}, {kSize, 0, 0}, {0, kSize, 0});
+                     image->setImageSize({double(kSize), double(kSize)});
+                     image->setPlacement({0, 0, 0}, {double(kSize), 0, 0}, {0, double(kSize), 0});
                      image->setDefinitionId(db.add(std::move(definition), db.modelSpace())->objectId());
                      change(*image);
                      db.addEntity(std::move(image));

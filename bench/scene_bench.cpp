@@ -1,5 +1,6 @@
 // Draws many small line nodes through the agents and the same vertices from one plain OpenGL buffer. The scene should
 // cost at most half as much again as the buffer, and ten times the nodes ten times the time.
+#include "Measure.h"
 #include "PlainPicture.h"
 #include "render/device/ADrawContext.h"
 #include "render/device/ARenderCamera.h"
@@ -121,8 +122,12 @@ void Plain(benchmark::State& state) {
         frame();
 }
 
-BENCHMARK(Plain)->Arg(10000)->Arg(100000)->Unit(benchmark::kMillisecond);
-BENCHMARK(Scene)->Args({10000, 1})->Args({10000, 100})->Args({100000, 1})->Unit(benchmark::kMillisecond);
+BENCHMARK(Plain)->Arg(amount(10000))->Arg(amount(100000))->Unit(benchmark::kMillisecond);
+BENCHMARK(Scene)
+    ->Args({amount(10000), 1})
+    ->Args({amount(10000), 100})
+    ->Args({amount(100000), 1})
+    ->Unit(benchmark::kMillisecond);
 
 } // namespace
 

@@ -204,7 +204,8 @@ void compare(const char* what, int rooms, int texts) {
 
 int main(int count, char** arguments) {
     DBRMInit();
-    const int rooms = count > 1 ? std::atoi(arguments[1]) : 10000, texts = count > 2 ? std::atoi(arguments[2]) : 100000;
+    const int rooms = count > 1 ? std::atoi(arguments[1]) : amount(10000),
+              texts = count > 2 ? std::atoi(arguments[2]) : amount(100000);
     std::printf("%d hatches and %d texts; system, plain OpenGL, ratio\n%-8s %-12s| %-23s | %-23s | %-23s |\n", rooms,
                 texts, "", "seen", "first frame, ms", "moved camera, ms", "memory, MB");
     compare("hatches", rooms, 0);

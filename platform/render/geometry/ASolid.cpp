@@ -259,6 +259,7 @@ void Sphere<T>::Triangulate(std::vector<Vec3<T>>& positions, std::vector<float3>
 }
 
 #define VYR_SOLIDS(T)                                                                                                  \
+    template class TurnedSolid<T>;                                                                                     \
     template class Torus<T>;                                                                                           \
     template class Cylinder<T>;                                                                                        \
     template class Cone<T>;                                                                                            \
