@@ -21,7 +21,7 @@ constexpr float kNever = std::numeric_limits<float>::infinity();
 constexpr double kCellSize = 0.5;
 // Things whose points lie further apart, on average, stay as they are: to join one point in two takes longer than it
 // spares.
-constexpr double kFarthest = 0.5; // cells
+constexpr double kFarthest = 0.5;    // cells
 constexpr std::uint32_t kFewest = 8; // points or lines of a thing
 
 // Keys and a number for each. Cleared by whoever begins with the next thing. It grows with what it holds, not with what
@@ -141,7 +141,7 @@ public:
         for (std::size_t thing = 0; thing < mThings.Count(); ++thing) {
             if (thing < items.size())
                 items[thing].first = static_cast<std::uint32_t>(mIndices.size() / (mAreLines ? 2 : 1));
-            mThings.Distance(thing) < mCell * kFarthest ? Thin(thing) : Keep(thing);
+            mThings.Distance(thing) < mCell* kFarthest ? Thin(thing) : Keep(thing);
         }
         const std::uint32_t points = mPointCount;
         if (points == 0 || mIndices.empty())

@@ -92,7 +92,7 @@ bool GsGeometryCollector::polylineWithNormal(uint32_t count, const ZxGePoint3d* 
     settleLinetypeDecision();
     CapturedPolyline piece{count, points, normal, marker};
     piece.isLetter = curvePieceKind == kGlyph;
-    piece.endToEnd = !piece.isLetter && (composite ? plinegen : count > 2);
+    piece.endToEnd = !piece.isLetter && !m_pending.isEngineDrawing() && (composite ? plinegen : count > 2);
     const bool stop = drawPolyline(piece);
     if (!composite) {
         composite = true;

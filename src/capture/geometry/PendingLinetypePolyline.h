@@ -48,6 +48,8 @@ public:
     };
 
     bool isEmpty() const noexcept { return m_points.empty(); }
+    /// What comes now are dashes and shapes, not lines to be dashed.
+    bool isEngineDrawing() const noexcept { return m_engineBusy; }
     /// That everything coming of the chain gets now; null for none.
     const int64_t* marker() const noexcept { return m_markerAt < m_markers.size() ? &m_markers[m_markerAt] : nullptr; }
     /// Goes on with the chain's next segment.
