@@ -118,7 +118,7 @@ int penWidth(float pixels, const WmfNode& node) {
     auto* style = node.node.Style();
     VYR::Devices::InParameter* input = style ? style->Input(StyleParameters::LineStroke) : nullptr;
     const auto* stroke = input ? dynamic_cast<LineStroke*>(input->AsCountedObject()) : nullptr;
-    return stroke ? toPaper(std::min(stroke->LineWeight(), 1.0), node) : 0;
+    return stroke ? toPaper(std::min(stroke->WholeWidth(), 1.0), node) : 0;
 }
 
 /// In the order of their segments, with the colours and the numbers of pens that their vertices have.
@@ -359,7 +359,7 @@ static void paintItem(const WmfNode& node, const VYR::Devices::RenderItem& item,
             std::vector<float4> pens;
             if (!widths.empty())
                 pens = VYR::Devices::ReadVertexField(mesh.VertexBuffer(), kPenUsage);
-            state.penWidth = penWidth(WideLines::WidthOf(item.RenderGeometry()), node);
+            state.penWidth = penWidth(wide ? float(wide->Pen().WholeWidth()) : 0, node);
             paintMeshLines(mesh, reader, projection, vertexColorsOf(coat, mesh), pens, widths, node, page);
         }
     }
@@ -389,11 +389,9 @@ void addFaces(const WmfNode& node, WmfFaces& bodies, std::vector<WmfCovers::Area
         const MeshReader reader(mesh->VertexBuffer(), mesh->IndexBuffer());
         const std::vector<Coat> coats = coatsOf(node, *item, *mesh);
         WmfCovers::Area area;
-        area.isPainted =
-            !item->RenderHidden() && isPainted(node, *item, reader, mesh->PrimitiveType(), projection);
-        const uint32_t colour = area.isPainted && coats.size() == 1 && !coats[0].takesVertexColors
-                                    ? coats[0].colour
-                                    : WmfFaces::kUnpainted;
+        area.isPainted = !item->RenderHidden() && isPainted(node, *item, reader, mesh->PrimitiveType(), projection);
+        const uint32_t colour =
+            area.isPainted && coats.size() == 1 && !coats[0].takesVertexColors ? coats[0].colour : WmfFaces::kUnpainted;
         reader.Triangles(mesh->PrimitiveType(), [&](uint32_t number, uint32_t a, uint32_t b, uint32_t c) {
             const std::vector<double3> corners =
                 projection.cut({double3(reader.Position(a)), double3(reader.Position(b)), double3(reader.Position(c))});

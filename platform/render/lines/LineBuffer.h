@@ -141,6 +141,8 @@ class LineStroke : public ARefCounted {
     /// it reaches over them to their right, by so much.
     std::optional<float> Beside() const { return mBeside; }
     void Beside(float pixels) { mBeside = pixels; }
+    /// How wide it is where nothing hides a part of it, as on paper.
+    double WholeWidth() const { return mBeside && *mBeside < 0 ? -2.0 * *mBeside : mWeight; }
 
 private:
     std::uint32_t mColor = 0;
