@@ -14,6 +14,8 @@ void Spanlet::setThreaded(bool on) {
 }
 
 void Spanlet::Config::setEntry(const wchar_t* name, bool present) {
+    if (!name)
+        return;
     uint64_t hash = 0xcbf29ce484222325;
     const auto mix = [&hash](unsigned byte) { hash = (hash ^ byte) * 0x100000001b3; };
     for (; *name; ++name) {

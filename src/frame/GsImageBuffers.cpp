@@ -59,11 +59,13 @@ void pasteIntoImage(VYR::Devices::ATarget& target, Imvo::Image& image, std::arra
     const void* rows = target.MapRead(pitch);
     if (!rows)
         return;
-    const int width = target.Width(), height = target.Height(), x = first[0], y = second[1], format = target.Format();
+    const int width = target.Width(), height = target.Height(), format = target.Format();
+    const bool isTurned = orientation == GsPasteOrientation::UpsideDown;
+    const int x = first[0], y = isTurned ? height - second[1] - image.height() : second[1]; // the same part
     const bool threeChannels = format == 53 || format == 54, blueFirst = format == 52 || format == 53;
     Imvo::Image picture(const_cast<void*>(rows), size_t(pitch) * size_t(height), pitch, {width, height},
                         std::make_shared<Imvo::RgbModel>(threeChannels ? 2 : 1, blueFirst ? 2 : 1));
-    if (orientation == GsPasteOrientation::UpsideDown)
+    if (isTurned)
         picture = Imvo::Image(picture.rowProvider({width, height}, 0, 0, kUpsideDown));
     // What reaches out of the picture stays as it is.
     const int left = std::max(x, 0), top = std::max(y, 0);

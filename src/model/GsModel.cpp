@@ -261,9 +261,15 @@ ViewWorldDrawPair* GsModel::findViewEntry(const GsViewState& view) const {
 }
 
 void GsModel::setViewActive(ZxGsView* view, uint8_t active) {
-    for (const auto& entry : m_views)
-        if (&entry->view->host() == view)
-            entry->active = active != 0;
+    for (const auto& entry : m_views) {
+        if (&entry->view->host() != view || entry->active == (active != 0))
+            continue;
+        entry->active = active != 0;
+        if (!entry->active)
+            continue;
+        entry->view->invalidateRenderType(m_renderType, 0); // it heard of no change meanwhile
+        invalidateViews();
+    }
 }
 
 void GsModel::refreshViews(bool alsoInvalidateViews) {

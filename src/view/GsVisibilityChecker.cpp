@@ -4,6 +4,7 @@
 #include "frame/GsLayerFilter.h"
 #include "host/ZxGiDrawable.h"
 #include "model/GsStdGenericNode.h"
+#include "render/scene/ARenderNode.h"
 #include "scene/GsInstance.h"
 #include "scene/GsInstanceProducer.h"
 #include "view/GsView.h"
@@ -38,5 +39,6 @@ void GsVisibilityChecker::visitGeometry(GsDrawable& drawable) {
         return;
     const GsInstance* instance = static_cast<GsInstanceProducer&>(drawable).findInstance(m_instance);
     m_visible = instance && instance->renderNode && instance->nodeMode() == GsInstance::kGeometryNode &&
+                !(instance->renderNode->mFlags & VYR::Graphics::NotDrawn) &&
                 !instance->has(GsInstance::kInteractionHidden) && !isOnFilteredLayer(instance->renderNode.Get());
 }
