@@ -190,7 +190,8 @@ void GsView::zoomToExtents(const ZxGePoint3d& a, const ZxGePoint3d& b) {
     const double wanted = std::max(size.y + 2 * margin, (size.x + 2 * margin) / aspect);
     const ZxGePoint3d centre = box.minPoint() + size * 0.5;
     moveCamera(centre - viewingMatrix() * target());
-    const double distance = isPerspective() ? distanceThatShows(m_parameters, a, b, wanted * aspect, wanted) : 0;
+    const double seen = wanted * (1 - 1 / (double(rect.top) - rect.bottom)); // up to the middle of the last pixels
+    const double distance = isPerspective() ? distanceThatShows(m_parameters, a, b, seen * aspect, seen) : 0;
     editSetup(m_parameters, [&](GsViewSetup& setup) {
         setup.fieldWidth = wanted * aspect;
         setup.fieldHeight = wanted;
