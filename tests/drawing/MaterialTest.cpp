@@ -8,6 +8,7 @@
 #include "host/ZxDbLayerTableRecord.h"
 #include "host/ZxDbRasterImage.h"
 #include "host/ZxGiFaceData.h"
+#include "host/ZxGiVertexData.h"
 #include "host/ZxGiVisualStyleTraits.h"
 #include "render/device/ASimpleTexture.h"
 
@@ -168,6 +169,36 @@ TEST_P(Materials, MapsLieEachByItsOwnMapper) {
     };
     EXPECT_EQ(row(frame()), "-r-r-b-b");
     EXPECT_EQ(row(traced(1)), "-r-r-b-b");
+}
+
+TEST_P(Materials, PicturesStandUprightHoweverTheyAreLaid) {
+    const Material* const paint = material([&](auto& m) { m.setDiffuse(own(0xFFFFFF), mapOf(flag)); });
+    add({}, of(paint), face(0, 0, 30, 30));
+    for (const bool isMesh : {false, true})
+        add({}, of(paint), [isMesh](ZxGiSubEntityTraits&, auto& geometry) {
+            const ZxGePoint3d places[] = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {1, 1, 0}};
+            const int32_t faces[] = {4, 0, 1, 3, 2};
+            ZxGePoint3d points[4];
+            for (int i = 0; i < 4; ++i)
+                points[i] = {(isMesh ? 70 : 35) + 30 * places[i].x, 30 * places[i].y, 0};
+            ZxGiVertexData data;
+            data.setMappingCoords(0, places);
+            if (isMesh)
+                geometry.mesh(2, 2, points, nullptr, nullptr, &data, false);
+            else
+                geometry.shell(4, points, 5, faces, nullptr, nullptr, &data, nullptr, false);
+        });
+    draw();
+    const auto quarters = [](const std::vector<uint32_t>& words) {
+        std::string hues;
+        for (const int y : {22, 7})
+            for (int left : {0, 35, 70})
+                for (const int x : {7, 22})
+                    hues += hue(words[size_t(kSize - 1 - y) * kSize + size_t(left + x)]);
+        return hues;
+    };
+    EXPECT_EQ(quarters(frame()), "rbrbrbgrgrgr");
+    EXPECT_EQ(quarters(traced(1)), "rbrbrbgrgrgr");
 }
 
 TEST_P(Materials, PicturesEndAsTheMapperSays) {

@@ -64,7 +64,9 @@ int AMeshTexturer::Run() {
     const std::uint32_t newSize = size - gone + Count();
 
     std::vector<std::uint32_t> words;
-    const auto add = [&](std::uint32_t vertex, const float3& place) {
+    const auto add = [&](std::uint32_t vertex, float3 place) {
+        if (!IsSolid())
+            place.y = 1 - place.y; // rows of pictures run downwards
         const std::uint32_t* from = old + std::size_t(vertex) * size;
         words.insert(words.end(), from, from + start);
         words.insert(words.end(), from + start + gone, from + size);

@@ -21,14 +21,16 @@ public:
     AIndexBuffer* IndexOutput() const { return mIndicesOut.Get(); }
 
 protected:
-    // Texture coordinates of a point in texture space; the normal is that of its face.
+    // Texture coordinates of a point in texture space, upwards; the normal is that of its face.
     virtual float3 Project(const float3& point, const float3& normal) const = 0;
-    virtual std::uint32_t Count() const { return 2; } // of the coordinates
+    virtual bool IsSolid() const { return false; } // three coordinates, which are a place
     virtual bool ByFace() const { return false; }     // needs the vertices of each face apart
     // The first coordinate counts turns on faces with that normal.
     virtual bool IsRound(const float3&) const { return false; }
 
 private:
+    std::uint32_t Count() const { return IsSolid() ? 3 : 2; }
+
     AutoPtr<AVertexBuffer> mVertices, mVerticesOut;
     AutoPtr<AIndexBuffer> mIndices, mIndicesOut;
     int mPrimitiveKind = 4;
@@ -78,7 +80,7 @@ protected:
 class MeshTextureSolid : public AMeshTexturer {
 protected:
     float3 Project(const float3& point, const float3&) const override { return point; }
-    std::uint32_t Count() const override { return 3; }
+    bool IsSolid() const override { return true; }
 };
 
 } // namespace VYR::Devices

@@ -172,11 +172,6 @@ struct Picture {
         AutoPtr<TextureInstance> made = createTextureInstanceFromImage(texture->image);
         if (!made)
             return nullptr;
-        // Texture coordinates run upwards, rows of pictures downwards.
-        ADevMatrix upright;
-        upright.m[1][1] = -1;
-        upright.m[3][1] = 1;
-        made->Matrix(upright);
         // The entity's own wishes come first.
         KV_Texture lying = texture;
         if (uTiling != GsMapper::kInheritedTiling)
