@@ -95,7 +95,8 @@ public:
     virtual void slot71() {}
     virtual void slot72() {}
     virtual void slot73() {}
-    /// Settings must be a ZxDbLumexRenderSettings; monitor may be null.
+    /// Follows rays of light. Settings must be a ZxDbLumexRenderSettings; monitor may be null. Needs
+    /// LumexToolkit::Enable(true), see raytracer/LumexToolkit.h.
     virtual bool renderToImage(Imvo::Image*, ZxGiDrawable* renderSettings, ZxGsRenderProgressMonitor*,
                                const ZxGsDCRect&) = 0;
     /// Null while detached.
@@ -118,8 +119,8 @@ public:
     /// New image or null.
     virtual std::unique_ptr<Imvo::Image> captureImage(const ZxGsDCPoint& offset, const ZxGsDCRect&, bool rowOrder,
                                                       GS::ImageOrientation, bool fromRayTracer) = 0;
-    /// Follows rays of light in the window. 1: the ray tracer has no memory; else 0, also when another device has the
-    /// ray tracer: isInteractiveRenderRunning tells.
+    /// The same in the window. 1: the ray tracer has no memory; else 0, also when it isn't enabled or another device has
+    /// it: isInteractiveRenderRunning tells.
     virtual int32_t beginInteractiveRender(ZxGsRenderProgressMonitor*) = 0;
     virtual void endInteractiveRender() = 0;
     virtual bool isInteractiveRenderRunning() const = 0;

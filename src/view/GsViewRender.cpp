@@ -17,6 +17,7 @@
 #include "model/GsModel.h"
 #include "model/regeneration/GsMainThread.h"
 #include "render/device/AVirtualDevice.h"
+#include "render/device/Sys.h"
 #include "shading/GsRenderObjects.h"
 #include "view/GsDevice.h"
 #include "view/GsRenderer.h"
@@ -27,6 +28,14 @@
 
 namespace {
 GsDrawThread* drawThread() { return GsGlobals::get().drawThread; }
+
+/// Once it has been started; tells the host when it can't be.
+bool hasRayTracer() {
+    if (GsGlobals::get().rayTracerRunning)
+        return true;
+    VYR::Devices::Sys::Error(L"no view is ray-traced without LumexToolkit::Enable(true), called before the kernel starts");
+    return false;
+}
 
 /// Lets the main model look as pictures are rendered and puts its own look back.
 class RenderedStyle {
@@ -131,6 +140,8 @@ bool GsView::renderImage(Imvo::Image& image, ZxDbLumexRenderSettings& hostSettin
 
     if (GsLumexDevice::initialize())
         resetDrawView();
+    if (!hasRayTracer())
+        return false;
     m_interactiveRender = true;
     const RenderedStyle style(*mainModel());
     const ZxGsDCRect& whole = m_renderer->rectangle();
@@ -180,6 +191,8 @@ int32_t GsView::beginInteractiveRender(ZxGsRenderProgressMonitor* monitor) {
     if (!thread || !m_device || !m_drawView)
         return 0;
     GsLumexDevice::initialize();
+    if (!hasRayTracer())
+        return 0;
     bool failed = false;
     thread->customizedLumexDeviceSetup(failed);
     if (failed)
