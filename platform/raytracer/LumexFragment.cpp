@@ -74,10 +74,13 @@ void LumexProgressiveFragment::ClearColorBuffer() {
 bool LumexProgressiveFragment::Render() {
     if (!m_device || !m_device->BeginStep())
         return false;
-    if (m_device->Paused())
+    if (m_device->Paused() && m_screen) {
+        Show();
         return true;
+    }
     try {
         Trace();
+        Show();
     } catch (const std::bad_alloc&) {
         ClearColorBuffer();
         m_scene.Clear();
@@ -92,9 +95,8 @@ void LumexProgressiveFragment::Trace() {
     const auto start = std::chrono::steady_clock::now();
     auto* camera = dynamic_cast<Devices::ARenderCamera*>(Input(PARAM_CAMERA)->AsCamera());
     Devices::ATarget* target = Input(PARAM_FINAL)->AsTarget();
-    if (!camera || !target || !m_context || !m_context->VirtualDevice())
+    if (!camera || !target || !m_context)
         return;
-    Devices::AVirtualDevice* device = m_context->VirtualDevice();
 
     const RenderSettings::Values& settings = Settings().applied();
     Shot shot;
@@ -133,11 +135,17 @@ void LumexProgressiveFragment::Trace() {
     std::vector<std::uint32_t> words;
     m_tracer.Picture(words);
     m_screen->Show(words);
+}
 
+void LumexProgressiveFragment::Show() {
+    Devices::ATarget* target = Input(PARAM_FINAL)->AsTarget();
+    Devices::AVirtualDevice* device = m_context ? m_context->VirtualDevice() : nullptr;
+    if (!target || !device || !m_screen)
+        return;
     const Objects::AutoPtr<Devices::ATarget> color = device->ColorTarget(), depth = device->DepthTarget();
     const Objects::SBox2 view = device->Viewport();
     device->SetTargets(1, target, nullptr);
-    device->Viewport({0, 0, float(shot.width), float(shot.height)});
+    device->Viewport({0, 0, float(target->Width()), float(target->Height())});
     {
         Graphics::ScreenPainter painter(*m_context, false);
         painter.Picture({0, 0}, {painter.Width(), painter.Height()}, m_screen.Get(), {0, 0, 1, 1}, false, 1, true);

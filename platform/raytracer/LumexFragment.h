@@ -45,18 +45,19 @@ public:
     void DrawContext(Devices::ADrawContext* context);
     /// Starts the picture again.
     void Reset();
-    /// One step into the final target. It starts again by itself when the world has changed. False when the device has
-    /// failed.
+    /// One step into the final target. It starts again by itself when the world has changed. While the device is paused
+    /// the last picture stays, if there is one. False when the device has failed.
     bool Render();
     void ClearColorBuffer();
 
 private:
     class Screen;
     void Trace();
+    void Show();
 
     RenderDevice* m_device;
     Objects::AutoPtr<Devices::ADrawContext> m_context;
-    Objects::AutoPtr<Screen> m_screen;
+    Objects::AutoPtr<Screen> m_screen; ///< what was shown last
     Tracer m_tracer;
 };
 

@@ -28,7 +28,7 @@ public:
 
     void Start();
     void Stop() { m_running = false; }
-    /// While paused a step changes nothing.
+    /// While paused pictures stay as they are.
     void Pause() { m_paused = true; }
     void Resume() { m_paused = false; }
     bool Paused() const { return m_paused; }

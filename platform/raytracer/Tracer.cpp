@@ -164,8 +164,8 @@ private:
         return false;
     }
 
-    /// Texts and areas on a face cover it and each other in the order in which they are drawn: their distances are
-    /// equal. What shines through one is what lies below it.
+    /// Texts and areas on a face cover it and each other in the order in which they are drawn, many of them in one mesh:
+    /// their distances are equal. What shines through one is what lies below it.
     void Cover(const float3& from, const float3& way, std::uint32_t item, Meeting& face) const {
         struct Layers : RTCIntersectContext {
             std::array<RTCRayHit, 16> hits; ///< the last ones, in their order
@@ -176,11 +176,10 @@ private:
             Layers& all = *static_cast<Layers*>(found->context);
             found->valid[0] = 0; // go on
             const auto& hit = *reinterpret_cast<const RTCHit*>(found->hit);
+            const auto order = [](const RTCHit& hit) { return std::pair(hit.instID[0], hit.primID); };
             const auto end = all.hits.begin() + std::ptrdiff_t(all.count);
             auto place = std::find_if(all.hits.begin(), end,
-                                      [&](const RTCRayHit& other) { return other.hit.instID[0] >= hit.instID[0]; });
-            if (place != end && place->hit.instID[0] == hit.instID[0])
-                return; // where two of its triangles meet
+                                      [&](const RTCRayHit& other) { return order(other.hit) >= order(hit); });
             if (all.count < all.hits.size()) {
                 std::move_backward(place, end, end + 1);
                 ++all.count;
@@ -215,10 +214,16 @@ private:
         bool isEmpty = std::ranges::any_of(hits, isFace); // else the face is that of a body, below them all
         if (isEmpty && hits.size() == 1)
             return;
+        // Where two triangles of one area meet, rays hit both.
+        const auto isOnEdge = [](const RTCHit& hit) { return std::min({hit.u, hit.v, 1 - hit.u - hit.v}) < 1e-5f; };
+        const auto isNextAlike = [&](std::size_t i) {
+            return i + 1 < hits.size() && hits[i].hit.instID[0] == hits[i + 1].hit.instID[0] && isOnEdge(hits[i].hit) &&
+                   isOnEdge(hits[i + 1].hit);
+        };
         float farthest = face.distance;
         Meeting cover;
-        for (const RTCRayHit& hit : hits) {
-            if (!Describe(from, way, hit, cover))
+        for (std::size_t i = 0; i < hits.size(); ++i) {
+            if (isNextAlike(i) || !Describe(from, way, hits[i], cover))
                 continue;
             farthest = std::max(farthest, cover.distance);
             if (isEmpty || cover.opacity >= 1) {

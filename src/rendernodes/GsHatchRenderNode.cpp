@@ -33,8 +33,10 @@ SBox3 GsHatchRenderNode::WorldBox() {
     return box;
 }
 
-GsHatchRenderNode::Form GsHatchRenderNode::formFor(int level) const {
-    const bool isFar = std::abs(kFarLevel - level) < std::abs(kNearLevel - level);
+GsHatchRenderNode::Form GsHatchRenderNode::formFor(const ADrawContext& context, int level) const {
+    // Rays meet no lines, so they shall not meet what stands for them either.
+    const bool isFar = std::abs(kFarLevel - level) < std::abs(kNearLevel - level) &&
+                       !context.HasAttachment(ViewFrustum::AllAroundKey());
     return isFar && HasLODs() && static_cast<const GsHatchTesseData&>(*m_fill).isDense() ? kFar : kNear;
 }
 
@@ -116,7 +118,7 @@ const GsHatchRenderNode::Items& GsHatchRenderNode::closeUpOf(const SBox3& shown,
 }
 
 const GsHatchRenderNode::Items& GsHatchRenderNode::itemsFor(ADrawContext& context, TraversalState& state) {
-    const Form form = formFor(state.Level());
+    const Form form = formFor(context, state.Level());
     Items& whole = m_items[form];
     auto* area = m_fill->isSingleMesh() ? &static_cast<GsGradientFillData&>(*m_fill) : nullptr;
     if (area && !state.OnScreen()) {

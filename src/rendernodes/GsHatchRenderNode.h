@@ -35,7 +35,7 @@ private:
         double deviation;
         Items items;
     };
-    Form formFor(int level) const;
+    Form formFor(const VYR::Devices::ADrawContext& context, int level) const;
     const Items& itemsFor(VYR::Devices::ADrawContext& context, VYR::Graphics::TraversalState& state);
     const Items& closeUpOf(const VYR::Objects::SBox3& shown, const VYR::Objects::SBox3& part, double deviation,
                            VYR::Devices::AVirtualDevice* device);

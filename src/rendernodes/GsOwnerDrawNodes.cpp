@@ -94,7 +94,7 @@ void Gs2dOwnerDraw::buildRenderNode(GsViewState& view, GsInstance& instance, uin
     instance.setRenderNode(node.Get(), context.reads());
 }
 
-/// As a picture in its plane, where the screen can't take it upright and whole.
+/// As a picture in its plane, where the screen can't take it upright and whole, or rays look for it.
 static AutoPtr<ARenderNode> newPictureNode(GsAttributeContext& context, const GsGdiDrawable::Entry& entry) {
     const auto width = size_t(entry.image->width()), height = size_t(entry.image->height());
     const auto* words = reinterpret_cast<const uint32_t*>(entry.image->pixels());
@@ -120,7 +120,7 @@ void GsGdiDrawable::buildRenderNode(GsViewState& view, GsInstance& instance, uin
     const GsClipSet* clip = context.clipSet();
     const bool isClipped = clip && clip->enabled && !clip->entities.empty();
     AutoPtr<ARenderNode> node;
-    if (isClipped || !isUpright(view)) {
+    if (isClipped || context.isInteractiveRender() || !isUpright(view)) {
         node = newPictureNode(context, *entry);
     } else {
         const ZxGeMatrix3d& toWorld = view.transforms().currentMatrix(view.parameters());

@@ -4,9 +4,13 @@
 #include "host/ZxGiBackgroundTraits.h"
 #include "host/ZxGiFaceData.h"
 #include "host/ZxGiFill.h"
+#include "host/ZxGiGdiDrawable.h"
 #include "host/ZxGiGradientFill.h"
+#include "host/ZxGiHatchPattern.h"
 #include "host/ZxGiVertexData.h"
 #include "raytracer/RenderDevice.h"
+#include "render/device/Sys.h"
+#include "windows/DeviceContext.h"
 
 #include <unistd.h>
 
@@ -87,6 +91,9 @@ TEST_P(RayTraced, AreasInOnePlaneCoverEachOtherAsTheyAreDrawn) {
     area(30, 30, 90, 90, 0x2040F0, 255);
     area(10, 40, 80, 80, 0x20E060, 128);
     area(50, 10, 70, 95, 0xF02020, 128);
+    // One mesh holds these.
+    add({}, trueColor(0xE0B020), rectangle(72, 2, 98, 38, 50));
+    add({}, trueColor(0x2040F0), rectangle(76, 6, 94, 34, 50));
     draw();
     const std::vector<uint32_t> drawn = frame();
     Imvo::Image image({kSize, kSize}, std::make_shared<Imvo::RgbModel>(1, 2));
@@ -94,6 +101,39 @@ TEST_P(RayTraced, AreasInOnePlaneCoverEachOtherAsTheyAreDrawn) {
     keep("one-plane-drawn", drawn);
     keep("one-plane-traced", words(image));
     EXPECT_LT(different(drawn, words(image), 60), 250);
+}
+
+/// Small on the screen, hatches are drawn as areas.
+TEST_P(RayTraced, PaintedContentIsThereAndHatchesAreNot) {
+    struct Painting final : ZxGiGdiDrawable {
+        bool paint(HDC context, int x, int y, int width, int height) override {
+            context->FillRect(x, y, width, height, 0x20E020);
+            return true;
+        }
+        int width() const override { return 30; }
+        int height() const override { return 30; }
+        void addRef() override {}
+        void release() override {}
+    } painting;
+    view->setView({50, 50, 200}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
+    add({}, [&](auto&, auto& geometry) { geometry.gdiDrawable(&painting, {60, 60, 50}, {30, 0, 0}, {0, 30, 0}); });
+    ZxGiHatchPattern pattern;
+    ZxArray<ZxGiHatchPatternDefinition> lines;
+    lines.append(ZxGiHatchPatternDefinition(0, 0, 0, 0, 0.3));
+    pattern.setPatternLines(lines);
+    ZxGeMatrix3d raised;
+    raised.entry[2][3] = 50;
+    add(
+        {}, script::pushTransform(raised), trueColor(kBlue), [&](auto& traits, auto&) { traits.setFill(&pattern); },
+        script::boundary({{5, 5}, {25, 5}, {25, 25}, {5, 25}}), [](auto& traits, auto&) { traits.setFill(nullptr); },
+        script::popTransform());
+    draw();
+    Imvo::Image image({kSize, kSize}, std::make_shared<Imvo::RgbModel>(1, 2));
+    ASSERT_TRUE(view->renderToImage(&image, &settings, nullptr, {0, 0, kSize - 1, kSize - 1}));
+    keep("painted-and-hatched", words(image));
+    const auto at = [&](int x, int y) { return words(image)[size_t((kSize - 1 - y) * kSize + x)] & 0xFFFFFF; };
+    EXPECT_EQ(at(75, 75), 0x20E020u);
+    EXPECT_GT(at(15, 15) >> 16, 0x80u) << "the floor";
 }
 
 TEST_P(RayTraced, GradientsAreTracedAsTheyAreDrawn) {
@@ -338,11 +378,31 @@ TEST_P(RayTraced, WindowRefinesWhileTheHostGoesOn) {
     db.erase(cover->objectId());
     settle();
     EXPECT_TRUE(becomes([&] { return different(drawn, frame(), 60) < 250; }));
+    device->pauseInteractiveRender();
+    view->invalidate();
+    draw();
+    EXPECT_LT(different(drawn, frame(), 60), 250);
+    device->resumeInteractiveRender();
     view->endInteractiveRender();
     draw();
     EXPECT_EQ(different(drawn, frame(), 0), 0);
 }
 
 INSTANTIATE_TEST_SUITE_P(Threading, RayTraced, testing::Bool());
+
+class WithoutRayTracer : public DrawingFixture {};
+TEST_P(WithoutRayTracer, NothingCountsAsTraced) {
+    draw();
+    using VYR::Devices::Sys;
+    Sys::ClearLog();
+    ZxDbLumexRenderSettings settings;
+    Imvo::Image image({kSize, kSize}, std::make_shared<Imvo::RgbModel>(1, 2));
+    EXPECT_FALSE(view->renderToImage(&image, &settings, nullptr, {0, 0, kSize - 1, kSize - 1}));
+    EXPECT_EQ(Sys::Log().size(), 1u);
+    EXPECT_EQ(view->beginInteractiveRender(nullptr), 0);
+    EXPECT_FALSE(view->isInteractiveRenderRunning());
+    EXPECT_EQ(Sys::Log().size(), 2u);
+}
+INSTANTIATE_TEST_SUITE_P(Threading, WithoutRayTracer, testing::Bool());
 
 } // namespace

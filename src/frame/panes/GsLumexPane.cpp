@@ -113,7 +113,10 @@ void GsLumexPane::SetupParameters(ScriptInterpreter& interpreter, PaneContext& f
     GsLumexDevice::setSceneFromFragment(fragment);
     GsLumexDevice::addFragment(&fragment, &m_timer);
     GsLumexDevice::state().finalFrame = false;
-    GsLumexDevice::setStatus(GsLumexDevice::kRendering, GsLumexDevice::kRuns);
+    if (LumexToolkit::Device()->Paused())
+        GsLumexDevice::setStatus(GsLumexDevice::kPaused, GsLumexDevice::kWaits);
+    else
+        GsLumexDevice::setStatus(GsLumexDevice::kRendering, GsLumexDevice::kRuns);
 }
 
 void GsLumexPane::RenderFragment(ScriptInterpreter&) {
@@ -127,7 +130,7 @@ void GsLumexPane::RenderFragment(ScriptInterpreter&) {
 
 void GsLumexPane::ApplyExtraColor(ScriptInterpreter& interpreter, PaneContext& frame) {
     const GsLumexDevice::DeviceStatus status = GsLumexDevice::state().status;
-    if (status == GsLumexDevice::kPaused || status == GsLumexDevice::kFailed)
+    if (status == GsLumexDevice::kFailed)
         return;
     auto& context = static_cast<GsPaneContext&>(frame);
     GsToneMappingPane::ApplyExtraColor(interpreter, frame);
