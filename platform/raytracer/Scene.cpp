@@ -60,7 +60,7 @@ void Scene::Clear() {
 }
 
 void Scene::Release() {
-    for (RTCSceneTy** scene : {&m_top, &m_solid, &m_sheer, &m_flat})
+    for (RTCSceneTy** scene : {&m_top, &m_solid, &m_sheer})
         if (RTCSceneTy* old = std::exchange(*scene, nullptr))
             rtcReleaseScene(old);
 }
@@ -85,11 +85,8 @@ bool IsFlat(const TracedMesh& mesh) {
         mesh.corners, [&](std::uint32_t corner) { return std::abs(Objects::Dot(p[corner] - first, normal)) <= most; });
 }
 
-/// Rays that look for what lies on a face want to hear of all flat things there.
-RTCSceneFlags SceneFlags(bool isFlat) {
-    return isFlat ? RTCSceneFlags(RTC_SCENE_FLAG_ROBUST | RTC_SCENE_FLAG_CONTEXT_FILTER_FUNCTION)
-                  : RTC_SCENE_FLAG_ROBUST;
-}
+/// Rays want to hear of all that lies in one place.
+const RTCSceneFlags kSceneFlags = RTC_SCENE_FLAG_ROBUST | RTC_SCENE_FLAG_CONTEXT_FILTER_FUNCTION;
 
 } // namespace
 
@@ -143,7 +140,7 @@ std::shared_ptr<TracedMesh> Scene::MeshOf(Devices::IConsolidateableGeom& geometr
         rtcCommitGeometry(faces);
         mesh->isFlat = IsFlat(*mesh);
         mesh->faces = rtcNewScene(m_embree);
-        rtcSetSceneFlags(mesh->faces, SceneFlags(mesh->isFlat));
+        rtcSetSceneFlags(mesh->faces, kSceneFlags);
         rtcAttachGeometry(mesh->faces, faces);
         rtcReleaseGeometry(faces);
         rtcCommitScene(mesh->faces);
@@ -274,14 +271,14 @@ void Scene::Place() {
     const auto add = [&](RTCSceneTy*& scene, RTCGeometry instance, std::size_t number) {
         if (!scene) {
             scene = rtcNewScene(m_embree);
-            rtcSetSceneFlags(scene, SceneFlags(&scene == &m_flat));
+            rtcSetSceneFlags(scene, kSceneFlags);
         }
         rtcAttachGeometryByID(scene, instance, unsigned(number));
     };
     m_top = rtcNewScene(m_embree);
-    rtcSetSceneFlags(m_top, RTC_SCENE_FLAG_ROBUST);
+    rtcSetSceneFlags(m_top, kSceneFlags);
     for (std::size_t i = 0; i < m_items.size(); ++i) {
-        const TracedItem& item = m_items[i];
+        TracedItem& item = m_items[i];
         RTCGeometry instance = rtcNewGeometry(m_embree, RTC_GEOMETRY_TYPE_INSTANCE);
         rtcSetGeometryInstancedScene(instance, item.mesh->faces);
         const auto& m = item.place.m;
@@ -290,18 +287,17 @@ void Scene::Place() {
         rtcSetGeometryTransform(instance, 0, RTC_FORMAT_FLOAT3X4_COLUMN_MAJOR, columns);
         rtcCommitGeometry(instance);
         add(m_top, instance, i);
-        if (item.mesh->isFlat)
-            add(m_flat, instance, i);
         const TracedLook& look = m_looks[std::size_t(item.look)];
-        const bool isSolid = item.planes.empty() && look.color.w >= 1 && !look.shader &&
-                             !(look.vertexAlpha && !item.mesh->colors.empty()) &&
-                             !(look.textureAlpha && look.texture) && !look.opacityMap;
+        const bool isOpaque = look.color.w >= 1 && !look.shader && !(look.vertexAlpha && !item.mesh->colors.empty()) &&
+                              !(look.textureAlpha && look.texture) && !look.opacityMap;
+        const bool isSolid = isOpaque && item.planes.empty();
+        item.rank = item.mesh->isFlat ? 2 : isOpaque ? 0 : 1;
         // What is sheer casts no shadow when drawn, but holds back its part of the rays.
         if (item.castsShadow || !isSolid)
             add(isSolid ? m_solid : m_sheer, instance, i);
         rtcReleaseGeometry(instance);
     }
-    for (RTCSceneTy* scene : {m_top, m_solid, m_sheer, m_flat})
+    for (RTCSceneTy* scene : {m_top, m_solid, m_sheer})
         if (scene)
             rtcCommitScene(scene);
 }

@@ -75,6 +75,7 @@ struct TracedItem {
     int look = 0;
     Objects::ADevMatrix place, turn; ///< to the space around the base; of normals
     std::vector<float4> planes;      ///< keep what lies on their positive side, in that space
+    int rank = 0;                    ///< of things that touch, those with a higher one cover the others
     bool castsShadow = true, receivesShadow = true;
 };
 
@@ -95,8 +96,6 @@ public:
     /// The same in two parts: what lets no light through, and the rest. Null when empty.
     RTCSceneTy* Solid() const { return m_solid; }
     RTCSceneTy* Sheer() const { return m_sheer; }
-    /// Flat things, which may lie on the faces of others: texts, areas. Null when there are none.
-    RTCSceneTy* Flat() const { return m_flat; }
     const std::vector<TracedItem>& Items() const { return m_items; }
     const std::vector<TracedLook>& Looks() const { return m_looks; }
     const double3& Base() const { return m_base; }
@@ -116,7 +115,7 @@ private:
     int LookOf(Devices::EffectInstance*, const float4& extra, const Devices::IConsolidateableGeom& geometry);
 
     RTCDeviceTy* m_embree = nullptr;
-    RTCSceneTy *m_top = nullptr, *m_solid = nullptr, *m_sheer = nullptr, *m_flat = nullptr;
+    RTCSceneTy *m_top = nullptr, *m_solid = nullptr, *m_sheer = nullptr;
     Seen m_seen;
     std::map<const void*, std::shared_ptr<TracedMesh>> m_meshes;
     std::map<const void*, lxi::TextureRef> m_textures;

@@ -12,7 +12,7 @@
 #include <limits>
 #include <numbers>
 #include <optional>
-#include <span>
+#include <tuple>
 
 #include "raytracer/Attributes.h"
 #include "render/effects/Lights.h"
@@ -98,8 +98,8 @@ void Frame(const float3& normal, float3& right, float3& up) {
 /// Where a ray met a face, and how it looks there.
 struct Meeting {
     float3 point, normal, side; ///< shading normal and that of the face, both towards the eye
-    float distance = 0;
-    float gap = 0; ///< that rounding may make between places that are one
+    float gap = 0;              ///< that rounding may make between places that are one
+    float beyond = 0;           ///< from where on a ray has left them all behind
     float3 color, ambient, emissive, specular;
     float opacity = 1, gloss = 0;
     bool lit = true, shadowed = true;
@@ -139,132 +139,139 @@ public:
     }
 
 private:
+    /// A face that a ray goes through.
+    struct Crossing {
+        std::uint32_t item, face;
+        float distance, u, v;
+        float3 side;   ///< square to it, to one of its sides
+        float gap = 0; ///< that rounding may make between places that are one
+        auto Order(const Scene& scene) const { return std::tuple(scene.Items()[item].rank, item, face); }
+        bool IsOnEdge() const { return std::min({u, v, 1 - u - v}) < 1e-5f; }
+    };
+    /// The first place where a ray meets anything. Faces that touch are in one place, in the order in which they cover
+    /// each other: a body on a table, an area on a floor.
+    struct Spot : RTCIntersectContext {
+        const Scene& scene;
+        const float3 from, way;
+        float end;
+        std::array<Crossing, 16> faces; ///< the last ones
+        std::size_t count = 0;
+
+        Spot(const Scene& scene, const float3& from, const float3& way, float farthest)
+            : scene(scene), from(from), way(way), end(farthest) {
+            rtcInitIntersectContext(this);
+            filter = [](const RTCFilterFunctionNArguments* found) {
+                auto& ray = *reinterpret_cast<RTCRay*>(found->ray);
+                const auto& hit = *reinterpret_cast<const RTCHit*>(found->hit);
+                Spot& spot = *static_cast<Spot*>(found->context);
+                spot.Add({hit.instID[0], hit.primID, ray.tfar, hit.u, hit.v, {hit.Ng_x, hit.Ng_y, hit.Ng_z}});
+                ray.tfar = spot.end; // others may be there, too
+            };
+        }
+        void Add(Crossing face) {
+            const TracedItem& item = scene.Items()[face.item];
+            face.side = Objects::Normalize(item.turn.TransformVector(face.side));
+            face.gap = std::max(GapOf(item, face.face, from + way * face.distance), face.distance * 1e-6f);
+            const float slope = std::max(std::abs(Objects::Dot(face.side, way)), 0.02f);
+            if (const float reach = face.distance + face.gap / slope; reach < end) {
+                end = reach;
+                const auto last = std::remove_if(faces.begin(), faces.begin() + std::ptrdiff_t(count),
+                                                 [&](const Crossing& other) { return other.distance > end; });
+                count = std::size_t(last - faces.begin());
+            }
+            auto place = faces.begin() + std::ptrdiff_t(count);
+            while (place != faces.begin() && face.Order(scene) < place[-1].Order(scene))
+                --place;
+            if (count < faces.size()) {
+                const auto last = faces.begin() + std::ptrdiff_t(count++);
+                std::move_backward(place, last, last + 1);
+            } else {
+                if (place == faces.begin())
+                    return;
+                std::move(faces.begin() + 1, place--, faces.begin());
+            }
+            *place = face;
+        }
+    };
+
     bool Meet(const float3& from, const float3& way, float nearest, float farthest, Meeting& out) const {
         return Meet(m_scene.Top(), from, way, nearest, farthest, out);
     }
     bool Meet(RTCScene scene, const float3& from, const float3& way, float nearest, float farthest,
               Meeting& out) const {
         for (int i = 0; i < kMostLayers; ++i) {
-            RTCRayHit hit{};
-            hit.ray = {from.x, from.y, from.z, nearest, way.x, way.y, way.z, 0, farthest, ~0u, 0, 0};
-            hit.hit.geomID = hit.hit.instID[0] = RTC_INVALID_GEOMETRY_ID;
-            RTCIntersectContext context;
-            rtcInitIntersectContext(&context);
-            rtcIntersect1(scene, &context, &hit);
+            Spot spot(m_scene, from, way, farthest);
+            RTCRayHit ray{};
+            ray.ray = {from.x, from.y, from.z, nearest, way.x, way.y, way.z, 0, farthest, ~0u, 0, 0};
+            ray.hit.geomID = ray.hit.instID[0] = RTC_INVALID_GEOMETRY_ID;
+            rtcIntersect1(scene, &spot, &ray);
             ++raysTraced;
-            if (hit.hit.geomID == RTC_INVALID_GEOMETRY_ID)
+            if (spot.count == 0)
                 return false;
-            if (Describe(from, way, hit, out)) {
-                if (scene == m_scene.Top() && m_scene.Flat())
-                    Cover(from, way, hit.hit.instID[0], out);
+            if (Describe(spot, out))
                 return true;
-            }
-            nearest = Beyond(out);
+            nearest = Beyond(spot.end);
         }
         return false;
     }
 
-    /// Texts and areas on a face cover it and each other in the order in which they are drawn, many of them in one mesh:
-    /// their distances are equal. What shines through one is what lies below it.
-    void Cover(const float3& from, const float3& way, std::uint32_t item, Meeting& face) const {
-        struct Layers : RTCIntersectContext {
-            std::array<RTCRayHit, 16> hits; ///< the last ones, in their order
-            std::size_t count = 0;
-        } layers;
-        rtcInitIntersectContext(&layers);
-        layers.filter = [](const RTCFilterFunctionNArguments* found) {
-            Layers& all = *static_cast<Layers*>(found->context);
-            found->valid[0] = 0; // go on
-            const auto& hit = *reinterpret_cast<const RTCHit*>(found->hit);
-            const auto order = [](const RTCHit& hit) { return std::pair(hit.instID[0], hit.primID); };
-            const auto end = all.hits.begin() + std::ptrdiff_t(all.count);
-            auto place = std::find_if(all.hits.begin(), end,
-                                      [&](const RTCRayHit& other) { return order(other.hit) >= order(hit); });
-            if (all.count < all.hits.size()) {
-                std::move_backward(place, end, end + 1);
-                ++all.count;
-            } else if (place == all.hits.begin()) {
-                return;
-            } else {
-                std::move(all.hits.begin() + 1, place, all.hits.begin());
-                --place;
-            }
-            place->ray = *reinterpret_cast<const RTCRay*>(found->ray);
-            place->hit = hit;
-        };
-        const float reach = 8 * (Beyond(face) - face.distance); // more than rounding makes of it
-        RTCRayHit ray{};
-        ray.ray = {from.x,
-                   from.y,
-                   from.z,
-                   std::max(face.distance - reach, 0.0f),
-                   way.x,
-                   way.y,
-                   way.z,
-                   0,
-                   face.distance + reach,
-                   ~0u,
-                   0,
-                   0};
-        ray.hit.geomID = ray.hit.instID[0] = RTC_INVALID_GEOMETRY_ID;
-        rtcIntersect1(m_scene.Flat(), &layers, &ray);
-        ++raysTraced;
-        const std::span hits(layers.hits.data(), layers.count);
-        const auto isFace = [&](const RTCRayHit& hit) { return hit.hit.instID[0] == item; };
-        bool isEmpty = std::ranges::any_of(hits, isFace); // else the face is that of a body, below them all
-        if (isEmpty && hits.size() == 1)
-            return;
-        // Where two triangles of one area meet, rays hit both.
-        const auto isOnEdge = [](const RTCHit& hit) { return std::min({hit.u, hit.v, 1 - hit.u - hit.v}) < 1e-5f; };
-        const auto isNextAlike = [&](std::size_t i) {
-            return i + 1 < hits.size() && hits[i].hit.instID[0] == hits[i + 1].hit.instID[0] && isOnEdge(hits[i].hit) &&
-                   isOnEdge(hits[i + 1].hit);
-        };
-        float farthest = face.distance;
+    static float Beyond(float distance) { return std::nextafter(distance, kFar); }
+
+    /// What shines through a face is what lies below it.
+    bool Describe(const Spot& spot, Meeting& out) const {
+        bool isEmpty = true;
         Meeting cover;
-        for (std::size_t i = 0; i < hits.size(); ++i) {
-            if (isNextAlike(i) || !Describe(from, way, hits[i], cover))
+        for (std::size_t i = 0; i < spot.count; ++i) {
+            const Crossing& face = spot.faces[i];
+            // Where two triangles of one area meet, rays hit both.
+            if (const Crossing* next = i + 1 < spot.count ? &spot.faces[i + 1] : nullptr;
+                next && next->item == face.item && next->IsOnEdge() && face.IsOnEdge())
                 continue;
-            farthest = std::max(farthest, cover.distance);
-            if (isEmpty || cover.opacity >= 1) {
-                face = cover;
+            if (!Describe(spot.way, face, isEmpty ? out : cover))
+                continue;
+            if (isEmpty) {
                 isEmpty = false;
-                continue;
+            } else if (cover.opacity >= 1) {
+                out = cover;
+            } else {
+                const float opacity = 1 - (1 - out.opacity) * (1 - cover.opacity);
+                out.color = Mix(out.color, cover.color, cover.opacity / opacity);
+                out.opacity = opacity;
             }
-            const float opacity = 1 - (1 - face.opacity) * (1 - cover.opacity);
-            face.color = Mix(face.color, cover.color, cover.opacity / opacity);
-            face.opacity = opacity;
         }
-        face.distance = farthest;
+        out.beyond = Beyond(spot.end);
+        return !isEmpty;
     }
 
-    static float Beyond(const Meeting& at) { return at.distance + std::max(at.gap, at.distance * 1e-6f); }
+    /// Of the face, not of the ray: that may come from far away.
+    static float GapOf(const TracedItem& item, std::uint32_t face, const float3& point) {
+        const TracedMesh& mesh = *item.mesh;
+        const std::uint32_t* corners = &mesh.corners[std::size_t(face) * 3];
+        const float3& first = mesh.positions[corners[0]];
+        const auto length = [&](std::uint32_t corner) {
+            return Objects::Length(item.place.TransformVector(mesh.positions[corner] - first));
+        };
+        const float3 moved(item.place.m[3][0], item.place.m[3][1], item.place.m[3][2]);
+        return 2e-6f * std::max({Objects::Length(point - moved), Objects::Length(moved), length(corners[1]),
+                                 length(corners[2])});
+    }
 
     /// False when nothing is there: cut away or wholly clear.
-    bool Describe(const float3& from, const float3& way, const RTCRayHit& hit, Meeting& out) const {
-        const TracedItem& item = m_scene.Items()[hit.hit.instID[0]];
+    bool Describe(const float3& way, const Crossing& face, Meeting& out) const {
+        const TracedItem& item = m_scene.Items()[face.item];
         const TracedMesh& mesh = *item.mesh;
         const TracedLook& look = m_scene.Looks()[std::size_t(item.look)];
-        out.distance = hit.ray.tfar;
-        const std::uint32_t* corners = &mesh.corners[std::size_t(hit.hit.primID) * 3];
-        const float u = hit.hit.u, v = hit.hit.v, w = 1 - u - v;
+        const std::uint32_t* corners = &mesh.corners[std::size_t(face.face) * 3];
+        const float u = face.u, v = face.v, w = 1 - u - v;
         const auto between = [&](const auto& values) {
             return values[corners[0]] * w + values[corners[1]] * u + values[corners[2]] * v;
         };
-        // Of the face, not of the ray: that may come from far away.
-        const auto turned = [&](const float3& way) { return item.place.TransformVector(way); };
-        const float3 first = mesh.positions[corners[0]], own = turned(between(mesh.positions));
-        const float3 moved(item.place.m[3][0], item.place.m[3][1], item.place.m[3][2]);
-        out.point = own + moved;
-        out.gap = 2e-6f * std::max({Objects::Length(own), Objects::Length(moved),
-                                    Objects::Length(turned(mesh.positions[corners[1]] - first)),
-                                    Objects::Length(turned(mesh.positions[corners[2]] - first))});
+        out.point = item.place.TransformPoint(between(mesh.positions));
+        out.gap = face.gap;
         for (const float4& plane : item.planes)
             if (plane.x * out.point.x + plane.y * out.point.y + plane.z * out.point.z + plane.w < 0)
                 return false;
-        out.side = Objects::Normalize(item.turn.TransformVector(float3(hit.hit.Ng_x, hit.hit.Ng_y, hit.hit.Ng_z)));
-        if (Objects::Dot(out.side, way) > 0)
-            out.side = -out.side;
+        out.side = Objects::Dot(face.side, way) > 0 ? -face.side : face.side;
         out.normal = out.side;
         if (!mesh.normals.empty()) {
             const float3 smooth = Objects::Normalize(item.turn.TransformVector(between(mesh.normals)));
@@ -421,7 +428,7 @@ private:
             if (!Meet(m_scene.Sheer(), from, way, nearest, distance, between))
                 return rest;
             rest *= 1 - between.opacity;
-            nearest = Beyond(between);
+            nearest = between.beyond;
         }
         return rest > 0.01f ? rest : 0;
     }
@@ -493,18 +500,17 @@ private:
                                      at.normal * std::sqrt(1 - height));
             if (Objects::Dot(way, at.side) <= 0)
                 return sum;
-            float3 from = at.point + at.side * at.gap;
+            const float3 from = at.point + at.side * at.gap;
             Meeting next;
             for (int layer = 0;; ++layer) {
                 if (layer == kMostLayers)
                     return sum;
-                if (!Meet(from, way, 0, kFar, next))
+                if (!Meet(from, way, next.beyond, kFar, next))
                     return sum + (m_shot.surroundings && m_shot.surroundings->lights()
                                       ? Times(weight, m_shot.surroundings->seenAlong(way))
                                       : Times(before * (1 / survive), m_ambient));
                 if (next.opacity >= 1 || dice.Next() < next.opacity)
                     break;
-                from = next.point - next.side * next.gap;
             }
             // Instead of following the path: as if the light from around reached that face, too. Rooms aren't black.
             if (m_shot.lightWeight)
@@ -529,7 +535,7 @@ private:
             }
             sum = sum + Times(Scattered(at, way, dice), m_shot.exposure) * (rest * at.opacity);
             rest *= 1 - at.opacity;
-            nearest = Beyond(at);
+            nearest = at.beyond;
         }
         return {sum, 1};
     }

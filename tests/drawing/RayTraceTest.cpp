@@ -24,6 +24,8 @@ TEST_P(RayTraced, ImageShowsWhatTheWindowShows) {
         {}, script::pushTransform(raised), trueColor(kBlue), [&](auto& traits, auto&) { traits.setFill(&oneColor); },
         script::boundary({{5, 5}, {95, 5}, {95, 20}, {5, 20}}), [](auto& traits, auto&) { traits.setFill(nullptr); },
         script::popTransform());
+    Entity* const glass = add({}, trueColor(kBlue), face(30, 30, 70, 70, 30)); // on the table
+    glass->setTransparency(ZxCmTransparency(0x02000080));
     draw();
     const std::vector<uint32_t> drawn = frame();
     settings.values.renderLevel = 5;
@@ -105,7 +107,7 @@ TEST_P(RayTraced, AreasInOnePlaneCoverEachOtherAsTheyAreDrawn) {
 
 /// Small on the screen, hatches are drawn as areas.
 TEST_P(RayTraced, PaintedContentIsThereAndHatchesAreNot) {
-    struct Painting final : ZxGiGdiDrawable {
+    static struct final : ZxGiGdiDrawable {
         bool paint(HDC context, int x, int y, int width, int height) override {
             context->FillRect(x, y, width, height, 0x20E020);
             return true;
@@ -116,7 +118,7 @@ TEST_P(RayTraced, PaintedContentIsThereAndHatchesAreNot) {
         void release() override {}
     } painting;
     view->setView({50, 50, 200}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
-    add({}, [&](auto&, auto& geometry) { geometry.gdiDrawable(&painting, {60, 60, 50}, {30, 0, 0}, {0, 30, 0}); });
+    add({}, [](auto&, auto& geometry) { geometry.gdiDrawable(&painting, {60, 60, 50}, {30, 0, 0}, {0, 30, 0}); });
     ZxGiHatchPattern pattern;
     ZxArray<ZxGiHatchPatternDefinition> lines;
     lines.append(ZxGiHatchPatternDefinition(0, 0, 0, 0, 0.3));
