@@ -327,14 +327,15 @@ public:
         return open;
     }
     /// Plain faces first, whatever their order.
-    std::wstring FamilyWith(wchar_t character) {
+    const std::wstring& FamilyWith(wchar_t character) {
+        const auto [known, isNew] = mFamilies.try_emplace(character);
         for (const bool plain : {true, false})
             for (const Entry& entry : mEntries)
-                if ((entry.Plain && !entry.Bold && !entry.Italic) == plain)
+                if (isNew && known->second.empty() && (entry.Plain && !entry.Bold && !entry.Italic) == plain)
                     if (const auto face = Find(entry.Family, entry.Bold, entry.Italic);
                         face && face->HasGlyph(character))
-                        return entry.Family;
-        return {};
+                        known->second = entry.Family;
+        return known->second;
     }
     std::wstring First() const { return mEntries.empty() ? std::wstring() : mEntries.front().Family; }
 
@@ -383,6 +384,7 @@ private:
     FT_Library mLibrary = nullptr;
     std::vector<Entry> mEntries;
     std::map<std::string, std::shared_ptr<FontFace>> mOpen;
+    std::map<wchar_t, std::wstring> mFamilies; ///< with characters that were asked for
 };
 
 } // namespace

@@ -1,7 +1,9 @@
 #include "capture/text/GsFontLinker.h"
 
 #include "host/ZxDbHostApplicationServices.h"
+#include "render/text/FontFace.h"
 #include "render/text/TextGlobalSetting.h"
+#include "render/text/TextUtilities.h"
 #include "windows/MemoryDeviceContext.h"
 
 #include <algorithm>
@@ -75,6 +77,25 @@ bool GsFontLinker::codePagesOf(HDC context, const LOGFONTW& font, uint32_t& mask
     return true;
 }
 
+/// Code pages tell which letters a font has, but of signs each font has others.
+static bool splitAtMissingSigns(const wchar_t* text, int& runLength, LOGFONTW& font) {
+    const auto familyFor = [&](wchar_t c) -> std::wstring { // empty: the font's own
+        VYR::Text::TextStyle style;
+        style.FontName = font.faceName;
+        constexpr wchar_t kFirstSign = 0x80;
+        return c < kFirstSign || VYR::Text::TextUtilities::HasGlyph(style, c) ? std::wstring()
+                                                                              : VYR::Text::FontFace::FamilyWith(c);
+    };
+    const std::wstring family = familyFor(*text);
+    int together = 1;
+    while (together < runLength && familyFor(text[together]) == family)
+        ++together;
+    runLength = together;
+    if (!family.empty())
+        font.faceName = family;
+    return !family.empty();
+}
+
 bool GsFontLinker::nextRun(HDC context, const wchar_t* text, int length, int& runLength, LOGFONTW& font) {
     runLength = length;
     if (!context || !connect() || font.faceName.empty())
@@ -91,7 +112,7 @@ bool GsFontLinker::nextRun(HDC context, const wchar_t* text, int length, int& ru
     runLength = std::clamp(covered, 1, runLength); // a run without characters would never end
     runLength = int(std::find_if(text, text + runLength, isPrivate) - text);
     if (needed == 0 || (needed & known))
-        return false;
+        return splitAtMissingSigns(text, runLength, font);
     auto fallback = m_fallbacks.find({font.faceName, needed});
     if (fallback == m_fallbacks.end()) {
         LOGFONTW mapped;
@@ -105,5 +126,6 @@ bool GsFontLinker::nextRun(HDC context, const wchar_t* text, int length, int& ru
     font.italic = other.italic;
     font.charSet = other.charSet;
     font.pitchAndFamily = other.pitchAndFamily;
+    splitAtMissingSigns(text, runLength, font);
     return true;
 }
