@@ -90,6 +90,14 @@ TEST_P(RasterImages, showOnlyWhatTheirBoundaryLeaves) {
         i.setClipBoundary({{30, 30, 0}, {80, 30, 0}});
     });
     EXPECT_EQ(pixel(35, 70), kBackground) << "no area";
+    change([](ShownImage& i) {
+        i.setClipBoundary({{-20, -20, 0}, {99, -20, 0}, {30, 50, 0}, {99, 70, 0}, {-20, 70, 0}});
+    });
+    EXPECT_EQ(pixel(15, 65), kRed) << "reaches beyond the picture";
+    EXPECT_EQ(pixel(15, 45), kBlue);
+    EXPECT_EQ(pixel(60, 13), 0xFFFFFFu);
+    for (const auto& [x, y] : {std::pair(15, 75), {5, 40}, {15, 5}, {70, 45}})
+        EXPECT_EQ(pixel(x, y), kBackground) << x << ' ' << y;
 }
 
 /// Users draw boundaries up to the edges of a scan and beyond.
