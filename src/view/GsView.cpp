@@ -184,9 +184,10 @@ bool GsView::isWaitingForJobs() {
     return m_jobsInFlight > 0 || !m_walk.packetsOfOthers.empty();
 }
 
+bool GsView::showsItsCamera() const noexcept { return m_drawView && m_drawView->cameraStamp >= m_parameters.stamp(); }
+
 bool GsView::hasOnlyNewContent() const noexcept {
-    return !m_invalidation.whole && m_invalidation.rects.empty() && m_drawView &&
-           m_drawView->cameraStamp >= m_parameters.stamp() &&
+    return !m_invalidation.whole && m_invalidation.rects.empty() && showsItsCamera() &&
            std::all_of(m_invalidation.types.begin() + ZxGsModel::kMain + 1, m_invalidation.types.end(),
                        [](const auto& type) { return type.isClean(); });
 }
@@ -520,7 +521,8 @@ void GsView::addClippedDirtyRect(const ZxGsDCRect& rect) {
 bool GsView::isValid() const {
     // Hosts update until everything is valid, and a minimised window has nothing to show.
     const bool hasRoom = !m_device || !isEmpty(m_viewport.clippedRect);
-    return !hasRoom || (m_invalidation.isClean() && !m_regenerated.any);
+    const bool hasNewCamera = m_device && m_drawView && !showsItsCamera();
+    return !hasRoom || (m_invalidation.isClean() && !m_regenerated.any && !hasNewCamera);
 }
 
 void GsView::invalidateAll() {

@@ -92,6 +92,8 @@ public:
     bool isUnchanged() const noexcept { return m_invalidation.isClean() && hasOnlyNewContent(); }
     /// Whether the camera, the look and what follows the cursor are as the window shows them.
     bool hasOnlyNewContent() const noexcept;
+    /// Whether the last camera that the draw thread got is the view's.
+    bool showsItsCamera() const noexcept;
     /// A walk that only collects what the one before had queued.
     void setCollecting(bool on) noexcept { m_walk.collecting = on; }
     void redrawThroughBridge();
