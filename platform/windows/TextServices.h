@@ -15,8 +15,13 @@ struct ScriptItem {
 };
 /// Runs of equal bidirectional level in a left-to-right paragraph; none for an empty text.
 std::vector<ScriptItem> ScriptItemize(const std::wstring& text);
-/// What stands for the character where text runs from right to left: "(" for ")".
-wchar_t mirroredCharacter(wchar_t character);
+/// A run as it is shown, and where each of its characters stands in the text.
+struct ShownRun {
+    std::wstring text;
+    std::vector<int> places;
+};
+/// Those of a text from left to right.
+std::vector<ShownRun> shownRuns(const std::wstring& text);
 } // namespace windows
 
 /// Tells which code pages a text needs.

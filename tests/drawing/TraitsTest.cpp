@@ -282,6 +282,9 @@ TEST_P(TraitsOfEntities, textsOfBothDirectionsAreShownInReadingOrder) {
     EXPECT_NE(shown(L"I"), expected);
     EXPECT_EQ(shown(L"\u05E9\u05D1\u05D5"), shown(L"\u202D\u05D5\u05D1\u05E9\u202C"));
     EXPECT_EQ(shown(L"\u05D5(\u05E9\u05D1) I"), shown(L"\u202D(\u05D1\u05E9)\u05D5 I\u202C"));
+    EXPECT_EQ(shown(L"\u05E9 45%%d"), shown(L"\u05E9 45\u00B0")) << "signs are one character";
+    EXPECT_EQ(shown(L"\u05E9\u05B8\u05D1"), shown(L"\u202D\u05D1\u05E9\u05B8\u202C"))
+        << "accents stay with their letters";
 }
 
 TEST_P(TraitsOfEntities, plotStylesReplaceColoursAndWeights) {

@@ -1,12 +1,12 @@
 #include "capture/text/GsTextRuns.h"
 
 #include "capture/text/GsFontLinker.h"
-#include "capture/text/itemizeTextScripts.h"
 #include "capture/text/parseTextControlCodes.h"
 #include "drawables/primitives/GsTextDrawable.h"
 #include "host/ZxGiTextStyle.h"
 #include "render/text/TextGlobalSetting.h"
 #include "render/text/TextUtilities.h"
+#include "windows/TextServices.h"
 
 #include <algorithm>
 #include <cmath>
@@ -55,6 +55,27 @@ bool mayRunRightToLeft(wchar_t c) { return c >= 0x590; }
 
 } // namespace
 
+/// The renderer places characters as they come.
+std::vector<GsTextRuns::Run> GsTextRuns::inShownOrder(std::vector<Run> written) {
+    std::wstring text;
+    std::vector<const Run*> partOf;
+    for (const Run& part : written) {
+        text += part.text;
+        partOf.resize(text.size(), &part);
+    }
+    if (std::ranges::none_of(text, mayRunRightToLeft))
+        return written;
+    std::vector<Run> shown;
+    for (const windows::ShownRun& run : windows::shownRuns(text))
+        for (size_t i = 0; i < run.text.size(); ++i) {
+            const Run& part = *partOf[size_t(run.places[i])];
+            if (shown.empty() || shown.back().underline != part.underline || shown.back().overline != part.overline)
+                shown.push_back({{}, part.underline, part.overline, {}});
+            shown.back().text += run.text[i];
+        }
+    return shown;
+}
+
 std::optional<GsTextRuns> GsTextRuns::make(const ZxGePoint3d& position, const ZxGeVector3d& normal,
                                            const ZxGeVector3d& direction, const wchar_t* text, int32_t length, bool raw,
                                            const ZxGiTextStyle& style, const double* starts, uint32_t drawFlags) {
@@ -82,9 +103,7 @@ std::optional<GsTextRuns> GsTextRuns::make(const ZxGePoint3d& position, const Zx
         runs.m_runs.push_back({std::move(shown), underline, overline, {}});
         return runs;
     }
-    // The renderer places characters as they come.
-    if (std::ranges::any_of(shown, mayRunRightToLeft))
-        itemizeTextScripts(shown);
+    std::vector<Run> written;
     wchar_t* rest = shown.data();
     auto count = int32_t(shown.size());
     for (bool more = true; more;) {
@@ -92,19 +111,19 @@ std::optional<GsTextRuns> GsTextRuns::make(const ZxGePoint3d& position, const Zx
         int32_t left = count;
         uint32_t resume = 0;
         more = !raw && parseTextControlCodes(rest, left, resume, style.isVertical(), underline, overline);
-        const wchar_t* run = rest;
-        for (int remaining = more ? int(std::wcslen(run)) : left; remaining > 0;) {
-            LOGFONTW font = typeface.font;
-            int together = remaining;
-            const bool isLinked = GsFontLinker::get().nextRun(fontContext(), run, remaining, together, font);
-            runs.m_runs.push_back(
-                {std::wstring(run, size_t(together)), under, over, isLinked ? font.faceName : std::wstring()});
-            run += together;
-            remaining -= together;
-        }
+        written.push_back({std::wstring(rest, more ? std::wcslen(rest) : size_t(left)), under, over, {}});
         rest += resume;
         count -= int32_t(resume);
     }
+    for (const Run& part : inShownOrder(std::move(written)))
+        for (int begin = 0, together = 0; begin < int(part.text.size()); begin += together) {
+            LOGFONTW font = typeface.font;
+            together = int(part.text.size()) - begin;
+            const bool isLinked =
+                GsFontLinker::get().nextRun(fontContext(), part.text.c_str() + begin, together, together, font);
+            runs.m_runs.push_back({part.text.substr(size_t(begin), size_t(together)), part.underline, part.overline,
+                                   isLinked ? font.faceName : std::wstring()});
+        }
     return runs;
 }
 

@@ -33,6 +33,8 @@ private:
         bool underline = false, overline = false;
         VYR::Text::KString fontName; ///< empty: that of the style
     };
+    static std::vector<Run> inShownOrder(std::vector<Run> written);
+
     std::vector<Run> m_runs;
     ZxGePoint3d m_position;
     ZxGeVector3d m_normal, m_direction;

@@ -81,4 +81,12 @@ TEST(TextServices, directionsOfRuns) {
     EXPECT_FALSE(items[2].rightToLeft);
     EXPECT_EQ(items[2].level, 2);
     EXPECT_TRUE(ScriptItemize(L"").empty());
+    std::wstring shown;
+    std::vector<int> places;
+    for (const ShownRun& run : shownRuns(L"a (\u05d0\u05b8\u05d1) 12 \u05d2")) {
+        shown += run.text;
+        places.insert(places.end(), run.places.begin(), run.places.end());
+    }
+    EXPECT_EQ(shown, L"a (\u05d1\u05d0\u05b8) \u05d2 12");
+    EXPECT_THAT(places, ElementsAre(0, 1, 2, 5, 3, 4, 6, 7, 11, 10, 8, 9));
 }
