@@ -2,9 +2,16 @@
 
 #include "render/text/FontFace.h"
 
+#include <cmath>
 #include <cstdlib>
+#include <numbers>
 
-VYR::Text::TextLayout windows::layoutOf(const LOGFONTW& font, const std::wstring& text) {
+using VYR::Text::TextLayout;
+
+static TextLayout layoutOf(const LOGFONTW& font, const std::vector<windows::ShownRun>& runs) {
+    std::wstring text;
+    for (const windows::ShownRun& run : runs)
+        text += run.text;
     constexpr int kUsual = 12;
     VYR::Text::TextStyle style;
     style.FontName = font.faceName;
@@ -18,3 +25,19 @@ VYR::Text::TextLayout windows::layoutOf(const LOGFONTW& font, const std::wstring
         style.Height *= face->Ascent + face->Descent;
     return {style, text.c_str(), int(text.size()), true};
 }
+
+namespace windows {
+DeviceText::DeviceText(const DeviceContext::State& state, const std::wstring& text)
+    : runs(shownRuns(text)), layout(layoutOf(state.font, runs)) {
+    constexpr int kBaseline = 24;
+    origin = state.textAlign & kBaseline ? 0 : double(layout.Top());
+    const double angle = state.font.escapement * std::numbers::pi / 1800;
+    m_cosine = std::cos(angle);
+    m_sine = std::sin(angle);
+}
+
+std::pair<double, double> DeviceText::place(int x, int y, double across, double up) const {
+    up -= origin;
+    return {x + across * m_cosine - up * m_sine, y - across * m_sine - up * m_cosine};
+}
+} // namespace windows

@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <numbers>
 
 namespace windows {
 namespace {
@@ -134,15 +133,9 @@ void MemoryDeviceContext::LineTo(int x, int y) {
 }
 
 void MemoryDeviceContext::ExtTextOutW(int x, int y, int, const std::wstring& text) {
-    const VYR::Text::TextLayout layout = layoutOf(state.font, text);
-    // Aligned by its baseline or its top, and turned about that point.
-    constexpr int kBaseline = 24;
-    const double down = state.textAlign & kBaseline ? 0 : double(layout.Top());
-    const double angle = state.font.escapement * std::numbers::pi / 1800, c = std::cos(angle), s = std::sin(angle);
-    const auto place = [&](double across, double up) {
-        up -= down;
-        return std::pair(x + across * c - up * s, y - across * s - up * c);
-    };
+    const DeviceText shown(state, text);
+    const VYR::Text::TextLayout& layout = shown.layout;
+    const auto place = [&](double across, double up) { return shown.place(x, y, across, up); };
     if (state.opaqueText)
         fill({{place(0, layout.Bottom()), place(layout.Advance(), layout.Bottom()),
                place(layout.Advance(), layout.Top()), place(0, layout.Top())}},

@@ -213,7 +213,9 @@ void MetafileDeviceContext::Polyline(const Point* points, int count) {
         return;
     m_records->selectClip(state.clip);
     m_records->selectPen(state.penWidth, state.penColor);
-    const std::vector<U_POINTL> all = toPoints(points, count);
+    std::vector<U_POINTL> all = toPoints(points, count);
+    if (std::ranges::all_of(all, [&](const U_POINTL& p) { return p.x == all[0].x && p.y == all[0].y; }))
+        ++all.back().x; // many programs skip lines without a length
     m_records->add(U_EMRPOLYLINE_set(boundsOf(all), uint32_t(count), all.data()));
 }
 
@@ -259,30 +261,61 @@ void MetafileDeviceContext::FillRect(int x, int y, int width, int height, uint32
 }
 
 void MetafileDeviceContext::ExtTextOutW(int x, int y, int, const std::wstring& text) {
-    const std::vector<uint16_t> units = toUtf16(text);
-    if (units.empty())
+    if (text.empty())
         return;
+    const DeviceText shown(state, text);
+    const auto place = [&](double across, double up) {
+        const auto [column, row] = shown.place(x, y, across, up);
+        return Point{int(std::lround(column)), int(std::lround(row))};
+    };
+    const SavedState saved(*this);
+    // Some programs paint white paper under texts whose font has such lines.
+    state.font.underline = state.font.strikeOut = false;
+    state.penColor = state.textColor;
+    for (const VYR::Objects::SBox2& bar : shown.layout.Bars()) {
+        state.penWidth = int(std::lround(bar.maxY - bar.minY));
+        const double middle = double(bar.minY + bar.maxY) / 2;
+        const Point ends[] = {place(double(bar.minX), middle), place(double(bar.maxX), middle)};
+        Polyline(ends, 2);
+    }
     m_records->selectClip(state.clip);
     m_records->selectText(state);
-    // Programs that lack the font still put the characters where they belong. Parts of a ligature have no width.
-    std::vector<uint32_t> advances(units.size());
-    std::vector<size_t> starts;
-    for (size_t i = 0, unit = 0; i < text.size(); unit += uint32_t(text[i++]) >= 0x10000 ? 2 : 1)
-        starts.push_back(unit);
-    float end = 0;
-    long written = 0;
-    const VYR::Text::TextLayout layout = layoutOf(state.font, text);
-    for (const auto& glyph : layout.Glyphs())
-        if (glyph.Character >= 0 && size_t(glyph.Character) < starts.size()) {
-            end += glyph.Advance;
-            advances[starts[size_t(glyph.Character)]] += uint32_t(std::max(0L, std::lround(end) - written));
-            written = std::max(written, std::lround(end));
+    std::vector<double> widths(text.size());
+    for (const auto& glyph : shown.layout.Glyphs())
+        if (glyph.Character >= 0 && size_t(glyph.Character) < widths.size())
+            widths[size_t(glyph.Character)] += double(glyph.Advance);
+    // Not all programs find the order of runs that go in different directions: each gets its place.
+    double start = 0;
+    for (size_t first = 0; const ShownRun& run : shown.runs) {
+        std::vector<std::pair<int, double>> characters; // in the order in which programs read them
+        for (size_t i = 0; i < run.text.size(); ++i)
+            characters.emplace_back(run.places[i], widths[first + i]);
+        std::ranges::sort(characters);
+        first += run.text.size();
+        std::wstring written;
+        std::vector<uint32_t> advances;
+        double end = 0;
+        long used = 0;
+        for (const auto& [place, width] : characters) {
+            written += text[size_t(place)];
+            end += width;
+            const long advance = std::max(0L, std::lround(end) - used);
+            used += advance;
+            advances.push_back(uint32_t(advance));
+            if (uint32_t(written.back()) >= 0x10000)
+                advances.push_back(0); // of its second half
         }
+        writeText(place(start, shown.origin), toUtf16(written), advances);
+        start += end;
+    }
+}
+
+/// Programs that lack the font still put the characters where they belong. Parts of a ligature have no width.
+void MetafileDeviceContext::writeText(Point place, std::vector<uint16_t> units, std::vector<uint32_t> advances) {
     const U_RECTL none{0, 0, -1, -1};
-    const std::unique_ptr<char, decltype(&std::free)> content(emrtext_set({x, y}, uint32_t(units.size()), 2,
-                                                                          const_cast<uint16_t*>(units.data()),
-                                                                          U_ETO_NONE, none, advances.data()),
-                                                              &std::free);
+    const std::unique_ptr<char, decltype(&std::free)> content(
+        emrtext_set({place.x, place.y}, uint32_t(units.size()), 2, units.data(), U_ETO_NONE, none, advances.data()),
+        &std::free);
     // Some programs join texts that follow one another and misplace them; any such record keeps them apart.
     m_records->add(U_EMRSETPOLYFILLMODE_set(U_ALTERNATE));
     constexpr uint32_t kAdvanced = 2; // the scales count in the other mode only

@@ -27,6 +27,8 @@ public:
                        const Bitmap& bitmap) override;
 
 private:
+    void writeText(Point place, std::vector<uint16_t> units, std::vector<uint32_t> advances);
+
     struct Records;
     const std::unique_ptr<Records> m_records;
 };

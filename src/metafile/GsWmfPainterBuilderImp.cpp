@@ -1,6 +1,8 @@
 #include "metafile/GsWmfPainterBuilderImp.h"
 
+#include "host/ZxGsDevice.h"
 #include "host/ZxGsView.h"
+#include "imaging/Image.h"
 #include "scene/GsNode.h"
 #include "scene/GsViewState.h"
 
@@ -10,13 +12,12 @@ void GsWmfPainterBuilderImp::prepare(const WmfPaintParameters& parameters) {
     const GsHandle host(parameters.view);
     if (parameters.view && !parameters.view->isValid())
         parameters.view->update(); // nothing, or not all of it, is there yet
+    if (!host.isGone() && parameters.view && !parameters.view->isValid() && parameters.view->device())
+        parameters.view->device()->getSnapShot({}, ZxGsDCRect(), 0, 0); // without a window, only pictures are drawn
     auto* view = host.isGone() ? nullptr : dynamic_cast<GsViewState*>(parameters.view);
     if (!view || !view->drawView())
         return;
-    m_output.emplace(WmfOutput{m_parameters,
-                               GsHandle(parameters.view),
-                               *view,
-                               *view->drawView(),
+    m_output.emplace(WmfOutput{m_parameters, GsHandle(parameters.view), *view, *view->drawView(),
                                WmfCovers(parameters.width, parameters.height)});
 }
 

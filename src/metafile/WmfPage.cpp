@@ -133,8 +133,8 @@ void WmfPage::lay(double height) {
 
 double WmfPage::heightOf(std::span<const WmfFaces::Place> places) const {
     const double first = m_covers.heights(places[0]);
-    return std::ranges::all_of(places,
-                               [&](const auto& place) { return m_covers.heights.isSame(first, m_covers.heights(place)); })
+    return std::ranges::all_of(
+               places, [&](const auto& place) { return m_covers.heights.isSame(first, m_covers.heights(place)); })
                ? first
                : WmfLayers::kHighest;
 }
@@ -148,6 +148,15 @@ void WmfPage::layOn(const WmfProjection& projection, std::span<const double3> co
 int WmfPage::grain() const {
     constexpr double kMostPixels = 16e6;
     return std::max(int(std::ceil(std::sqrt(m_width * m_height / kMostPixels))), 1);
+}
+
+bool WmfPage::isBeside(std::span<const ZxGePoint2d> places) const {
+    const double reach = m_layers.state.penWidth / 2.0 + 1;
+    const auto areAll = [&](auto test) { return std::ranges::all_of(places, test); };
+    return areAll([&](const ZxGePoint2d& p) { return p.x < -reach; }) ||
+           areAll([&](const ZxGePoint2d& p) { return p.y < -reach; }) ||
+           areAll([&](const ZxGePoint2d& p) { return p.x > m_width + reach; }) ||
+           areAll([&](const ZxGePoint2d& p) { return p.y > m_height + reach; });
 }
 
 std::optional<std::pair<WmfPage::Point, WmfPage::Point>> WmfPage::clipSegmentToDevice(const ZxGePoint2d& a,
@@ -179,6 +188,8 @@ void WmfPage::addSegmentToBatch(const ZxGePoint2d& from, const ZxGePoint2d& to) 
 }
 
 void WmfPage::flushBatch() {
+    if (m_batch.size() == 1 && m_layers.state.penWidth > 1)
+        m_batch.push_back(m_batch[0]); // a dot as wide as the pen
     if (m_batch.size() >= 2)
         m_layers.Polyline(m_batch.data(), int(m_batch.size()));
     m_batch.clear();
@@ -194,6 +205,8 @@ void WmfPage::addSegment(const WmfProjection& projection, double3 from, double3 
     if (!projection.cut(from, to))
         return;
     WmfFaces::Place a = projection.place(from), b = projection.place(to);
+    if (const ZxGePoint2d ends[] = {{a.x, a.y}, {b.x, b.y}}; isBeside(ends))
+        return;
     const WmfFaces::Place ends[] = {a, b};
     lay(heightOf(ends));
     // The sides of a heavy line may be seen otherwise than its middle: then it is an area.
@@ -234,7 +247,11 @@ void WmfPage::addSegment(const WmfProjection& projection, double3 from, double3 
 }
 
 bool WmfPage::shows(const WmfProjection& projection, const double3& point) const {
-    return projection.shows(point) && !m_covers.bodies.hides(projection.place(point), m_order);
+    if (!projection.shows(point))
+        return false;
+    const WmfFaces::Place place = projection.place(point);
+    const ZxGePoint2d onPage(place.x, place.y);
+    return !isBeside({&onPage, 1}) && !m_covers.bodies.hides(place, m_order);
 }
 
 WmfFaces::Seen WmfPage::seenOf(const WmfFaces::Polygon& polygon, uint32_t colour) const {
@@ -263,6 +280,8 @@ bool WmfPage::showsAll(const WmfProjection& projection, const std::vector<double
 }
 
 WmfPage::Polygon WmfPage::clipPolygonToDevice(const Polygon& polygon) const {
+    if (isBeside(polygon))
+        return {};
     if (std::ranges::all_of(polygon, fits))
         return polygon;
     ZxArray<ZxGePoint2d> whole, rest;

@@ -42,8 +42,8 @@ private:
 };
 
 /// The device context that a metafile is painted into, and the page that everything is cut to; what others cover is
-/// painted before them or left out. Lines that go on from one to the next become polylines of limited length, drawn when
-/// the last of them is known. All is on paper once the page is gone.
+/// painted before them or left out. Lines that go on from one to the next become polylines of limited length, drawn
+/// when the last of them is known. All is on paper once the page is gone.
 class WmfPage {
 public:
     using Point = windows::Point;
@@ -73,6 +73,8 @@ public:
     void flushBatch();
     void paintClippedPolyline(const WmfProjection& projection, std::span<const Point3> points);
     bool shows(const WmfProjection& projection, const Point3& point) const;
+    /// Such things aren't written: they would be most of the file when the page shows a part of a drawing.
+    bool isBeside(std::span<const ZxGePoint2d> places) const;
 
     using Polygon = std::vector<ZxGePoint2d>;
     /// What is seen of a convex polygon; not yet cut to the page.

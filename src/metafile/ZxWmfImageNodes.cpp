@@ -241,7 +241,9 @@ void ZxWmfImage2Node::paint(const WmfNode& node, WmfPage& page) {
             return true;
         });
     }
-    const WmfPicture pixels = seen.empty() ? WmfPicture() : imagePixels(node.node);
+    if (std::ranges::all_of(seen, [&](const WmfPage::Polygon& polygon) { return page.isBeside(polygon); }))
+        return;
+    const WmfPicture pixels = imagePixels(node.node);
     if (pixels.bytes.empty())
         return;
     paintPicture(pixels, corners, seen, node.projectionOfModel(), page);

@@ -422,16 +422,7 @@ void ZxWmfPolyLinNode::paint(const WmfNode& node, WmfPage& page) {
         page.paintClippedPolyline(node.projectionOfModel(), model->Points());
 }
 
-void ZxWmfEllipseBaseNode::paint(const WmfNode& node, WmfPage& page) {
-    const auto* curve = static_cast<ALineNode<double>&>(node.node).CurveModel();
-    if (curve && curve->Fillable()) {
-        paintItems(node, node.items(), page);
-        return;
-    }
-    VYR::Objects::ListOfPoints3D<double> points;
-    if (curve && curve->Tessellate(points))
-        page.paintClippedPolyline(node.projectionOfModel(), points);
-}
+void ZxWmfEllipseBaseNode::paint(const WmfNode& node, WmfPage& page) { paintItems(node, node.items(), page); }
 
 static void paintPoint(const WmfProjection& projection, const double3& point, WmfPage& page) {
     page.layOn(projection, {&point, 1});

@@ -7,6 +7,7 @@
 #include "render/scene/TraversalState.h"
 #include "render/text/FontFace.h"
 #include "render/text/SingleTextNode.h"
+#include "render/text/TextLayout.h"
 
 #include <algorithm>
 #include <cmath>
@@ -53,6 +54,18 @@ struct PageAxes {
 
 } // namespace
 
+static bool isBeside(const ATextNode& text, const WmfProjection& projection, const WmfPage& page) {
+    const VYR::Objects::SBox2 ink = text.Layout().Ink();
+    if (ink.minX > ink.maxX)
+        return true;
+    const auto at = [](float x, float y) { return double3(double(x), double(y), 0); };
+    WmfPage::Polygon seen;
+    for (const double3& corner : projection.cut(
+             {at(ink.minX, ink.minY), at(ink.maxX, ink.minY), at(ink.maxX, ink.maxY), at(ink.minX, ink.maxY)}))
+        seen.push_back(projection.projectPoint(corner));
+    return page.isBeside(seen);
+}
+
 void ZxWmfTextNode::paint(const WmfNode& node, WmfPage& page) {
     const auto& text = static_cast<const ATextNode&>(node.node);
     const TextStyle& style = text.DefaultTextStyle();
@@ -60,6 +73,8 @@ void ZxWmfTextNode::paint(const WmfNode& node, WmfPage& page) {
     state.penWidth = 0;
     state.penColor = state.brushColor = state.textColor =
         text.TextFlags() & ATextNode::OutsideColor ? node.colour : node.onPaper(toGdi(style.Color));
+    if (isBeside(text, node.projectionOfItems(), page))
+        return;
     if (style.ShapeFont)
         paintItems(node, node.items(), page);
     else if (!paintTextWithFont(node, page))
@@ -84,10 +99,9 @@ bool ZxWmfTextNode::paintTextWithFont(const WmfNode& node, WmfPage& page) const 
     const auto& m = projection.matrix().m;
     const double depth = std::max({std::abs(m[0][2]), std::abs(m[1][2]), std::abs(m[2][0]), std::abs(m[2][1])});
     const PageAxes axes(projection);
-    float width = 0, height = 0;
-    text.Extent(width, height);
-    const std::vector<double3> corners{
-        {0, -double(height), 0}, {width, -double(height), 0}, {width, height, 0}, {0, height, 0}};
+    const VYR::Text::TextLayout layout = text.Layout();
+    const double width = double(layout.Advance()), height = double(layout.Top() - layout.Bottom());
+    const std::vector<double3> corners{{0, -height, 0}, {width, -height, 0}, {width, height, 0}, {0, height, 0}};
     page.layOn(projection, corners);
     const auto face = VYR::Text::FontFace::Find(style);
     const std::optional<std::wstring> written = asWritten(text.TextData());
@@ -99,15 +113,12 @@ bool ZxWmfTextNode::paintTextWithFont(const WmfNode& node, WmfPage& page) const 
     windows::DeviceContext& context = page.context();
     // The style's height is that of the cell, the font's that of the characters.
     const double characters = style.Height * axes.y.length() / std::max(0.01, double(face->Ascent + face->Descent));
-    constexpr double kInexact = 1e-3; // 30 degrees may come as a little less
-    int angle = int(std::acos(std::clamp(axes.x.x / axes.x.length(), -1.0, 1.0)) * 180 / std::numbers::pi + kInexact);
-    if (axes.x.y > 0)
-        angle = 360 - angle;
+    const long turned = std::lround(std::atan2(-axes.x.y, axes.x.x) * 1800 / std::numbers::pi); // tenths of a degree
     LOGFONTW& font = context.state.font;
     font = {};
     font.faceName = style.FontName;
     font.height = -int(std::lround(characters));
-    font.escapement = font.orientation = 10 * angle;
+    font.escapement = font.orientation = int((turned + 3600) % 3600);
     font.weight = style.Weight / 100 * 100;
     font.italic = style.Italic;
     font.underline = style.Underline;
@@ -119,6 +130,15 @@ bool ZxWmfTextNode::paintTextWithFont(const WmfNode& node, WmfPage& page) const 
     context.state.opaqueText = false;
     context.state.textAlign = kBaselineLeft;
     context.ExtTextOutW(int(axes.origin.x), int(axes.origin.y), kClipped, *written);
+    if (style.Overline && !layout.Bars().empty()) { // fonts have no such line
+        const VYR::Objects::SBox2& bar = layout.Bars().back();
+        WmfPage::Polygon line;
+        for (const auto& [x, y] :
+             {std::pair(bar.minX, bar.minY), {bar.maxX, bar.minY}, {bar.maxX, bar.maxY}, {bar.minX, bar.maxY}})
+            line.push_back(projection.projectPoint({double(x), double(y), 0}));
+        page.addPolygon(line, true);
+        page.fillPolygons();
+    }
     return true;
 }
 

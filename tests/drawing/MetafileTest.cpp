@@ -18,6 +18,7 @@
 
 #include <gmock/gmock.h>
 
+#include <cmath>
 #include <cstdlib>
 #include <filesystem>
 #include <unistd.h>
@@ -158,6 +159,67 @@ TEST_P(MetafileTest, showsWhatTheWindowShows) {
     EXPECT_LT(missing(paper.pixels(), frame(), 1), 12);
 }
 
+TEST_P(MetafileTest, textsAndShortLinesAreThoseOfTheWindow) {
+    const auto text = [](double y, const wchar_t* words, const wchar_t* font) {
+        return [=](auto&, auto& geometry) {
+            ZxGiTextStyle style;
+            style.setFont(font, false, false, 0, kPitchDefault, kFamilyDoNotCare);
+            style.setTextSize(16);
+            geometry.text({5, y, 0}, {0, 0, 1}, {1, 0, 0}, words, -1, false, style);
+        };
+    };
+    add({}, trueColor(kRed), text(75, L"%%omoon%%o", L"DejaVu Sans"));
+    add({}, trueColor(kRed), text(50, L"\u05E9\u05E8\u05D8 \u0631\u0633\u0645", L"DejaVu Sans"));
+    add({}, trueColor(kRed), text(25, L"%%c25", L"DejaVu Serif"));
+    add(
+        {}, trueColor(kRed), [](auto& traits, auto&) { traits.setLineWeight(100); },
+        script::line({80, 20.3, 0}, {80.3, 20.6, 0}));
+    draw();
+    windows::MemoryDeviceContext paper(kSize, kSize);
+    paint(page(kSize, kSize), &paper);
+    EXPECT_LT(missing(frame(), paper.pixels(), 1), 12);
+    EXPECT_LT(missing(paper.pixels(), frame(), 1), 12);
+}
+
+/// A host shows another part and saves it before the window has been drawn anew.
+TEST_P(MetafileTest, partsOfADrawingAreRoundAndHaveNothingAround) {
+    constexpr double kRadius = 3000;
+    add(
+        {}, trueColor(kRed), [](auto& traits, auto&) { traits.setFillType(kFillNever); },
+        script::circle({50, 50 - kRadius, 0}, kRadius));
+    const auto word = [](auto&, auto& geometry) {
+        ZxGiTextStyle style;
+        style.setFont(L"DejaVu Sans", false, false, 0, kPitchDefault, kFamilySwiss);
+        style.setTextSize(9);
+        geometry.text({60, 60, 0}, {0, 0, 1}, {1, 0, 0}, L"a", -1, false, style);
+    };
+    for (int i = 0; i < 40; ++i)
+        add({}, trueColor(kGreen), [=](auto& traits, auto& geometry) {
+            geometry.pushModelTransform(ZxGeMatrix3d::translation({200.0 * i, 0, 0}));
+            script::polyline({{10, 10, 0}, {20, 10, 0}, {30, 20, 0}})(traits, geometry);
+            rectangle(60, 10, 70, 20)(traits, geometry);
+            word(traits, geometry);
+            geometry.popModelTransform();
+        });
+    view->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, 8000, 8000, ZxGsView::kParallel);
+    draw();
+    EXPECT_TRUE(view->isValid());
+    view->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, 100, 100, ZxGsView::kParallel);
+    EXPECT_FALSE(view->isValid());
+    windows::RecordingDeviceContext paper;
+    paint(page(kSize, kSize), &paper);
+    EXPECT_LT(paper.calls.size(), 8u);
+    int chords = 0;
+    for (const auto& call : paper.calls)
+        for (size_t i = 1; i < call.points.size() && call.state.penColor == 0x0000FF; ++i) {
+            const double x = (call.points[i - 1].x + call.points[i].x) / 2.0;
+            const double y = (call.points[i - 1].y + call.points[i].y) / 2.0;
+            EXPECT_NEAR(std::hypot(x - 50, kRadius + 50 - y), kRadius, 1.5);
+            ++chords;
+        }
+    EXPECT_GT(chords, 0);
+}
+
 TEST_P(MetafileTest, elevationsHaveWhatIsSeen) {
     // A cube before a line, and colours of faces and corners.
     add({}, trueColor(0x808000), [](auto&, auto& geometry) {
@@ -215,8 +277,9 @@ TEST_P(MetafileTest, thingsLieOnEachOtherAsInTheWindow) {
     add({}, heavy(5, 80, 0));
     add({}, area(15, 75, 0, kGreen));
     add({}, heavy(50, 80, 0));
-    add({}, trueColor(0x808000),
-        [](auto&, auto& geometry) { geometry.box({60, 75, 2}, {25, 0, 0}, {0, 15, 0}, {0, 0, 6}); });
+    add({}, trueColor(0x808000), [](auto&, auto& geometry) {
+        geometry.box({60, 75, 2}, {25, 0, 0}, {0, 15, 0}, {0, 0, 6});
+    });
     ZxGiVisualStyle hidden;
     hidden.setTrait(ZxGiVisualStyle::kFaceColors, ZxGiVisualStyle::kBackgroundColor);
     hidden.setTrait(ZxGiVisualStyle::kEdges, ZxGiVisualStyle::kFacetEdges);

@@ -249,8 +249,8 @@ TEST(NodePainter, flatTextHasAFont) {
     EXPECT_EQ(state.font.escapement, 0);
     EXPECT_LT(state.font.height, -10);
     EXPECT_EQ(turned[0].state.font.escapement, 900);
-    for (const int degrees : {30, 45, 60})
-        EXPECT_EQ(Page().paint(text(degrees)).at(0).state.font.escapement, 10 * degrees);
+    for (const auto& [degrees, tenths] : {std::pair(30.0, 300), {21.94, 219}, {-12.9, 3471}, {-0.01, 0}})
+        EXPECT_EQ(Page().paint(text(degrees)).at(0).state.font.escapement, tenths);
 
     for (const auto& call : Page().paint(text(0, [](VYR::Text::TextStyle& style) { style.Oblique = 15; })))
         EXPECT_EQ(call.name, "PolyPolygon") << "no font leans that way";

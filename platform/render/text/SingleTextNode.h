@@ -68,6 +68,7 @@ class ATextNode : public GeometryNode {
     void InvalidateRealization();
     /// Right at once after text and style are set.
     void Extent(float& width, float& height) const;
+    TextLayout Layout() const;
     /// Glyph contours: a list of glyphs, each a list of contour groups, each a list of contours; null without any.
     AutoPtr<ListOfCurves<float>> Outlines();
 
@@ -82,7 +83,6 @@ class ATextNode : public GeometryNode {
     IChangePacket* NewChangePacket() override;
 
 private:
-    TextLayout Layout() const;
     AutoPtr<SimpleMesh> MakeMesh(AVirtualDevice*, int level) const;
     AutoPtr<EffectInstance> RunEffect(AVirtualDevice*);
 

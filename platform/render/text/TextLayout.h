@@ -33,6 +33,8 @@ public:
     float Bottom() const { return mBottom; }
     /// Of characters and lines.
     const SBox2& Ink() const { return mInk; }
+    /// The lines under, through and over the characters that the style asks for, in this order.
+    const std::vector<SBox2>& Bars() const { return mBars; }
 
     /// Closed outlines for each character and each line under, through or over them.
     std::vector<Contours> Outlines(Detail) const;
