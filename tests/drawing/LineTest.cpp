@@ -9,6 +9,9 @@
 #include "host/ZxGiWorldDraw.h"
 #include "host/ZxGiWorldGeometry.h"
 #include "host/ZxQorIntModel.h"
+#include "scene/GsContainer.h"
+#include "scene/GsNode.h"
+#include "scene/GsNodeRegistry.h"
 
 #include <numbers>
 
@@ -510,6 +513,19 @@ TEST_P(Lines, linetypesCarryShapesAndTexts) {
     EXPECT_EQ(count(32, 7, 38, 14), 0);
     EXPECT_GE(count(50, 7, 58, 14), 5) << "a letter, 40 units on";
     EXPECT_GE(count(87, 59, 94, 67), 20) << "turned with the line";
+}
+
+TEST_P(Lines, whatTheHostCutsBecomesFewLinesHoweverItsPatternRuns) {
+    auto* fence = db.addLinetype(L"FENCE", {2});
+    fence->addSymbol(-2, fence->objectId(), {L"", 1, {{{-1, -1}, {0, 1}}}});
+    for (const bool runsOn : {false, true}) {
+        const ZxDbPolyline* line = add({{{10, 10}}, {{90, 10}}, {{90, 90}}}, fence->objectId(), runsOn);
+        draw();
+        const GsNode* node = findNodeForDrawable(line);
+        ASSERT_TRUE(node);
+        const GsContainer* parts = node->childContainer();
+        EXPECT_LT(parts ? parts->childCount() : 1, 10u) << "40 dashes, 40 symbols; runs on: " << runsOn;
+    }
 }
 
 TEST_P(Lines, shapesStandBetweenTheDashesOfBands) {
