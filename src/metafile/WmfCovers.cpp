@@ -26,4 +26,9 @@ void WmfCovers::finish(std::vector<Area> flat, const VYR::Objects::Matrix4<doubl
     }
     bodies.sortIntoCells();
     areas.sortIntoCells();
+    // What is asked for is mostly the faces themselves.
+    if (bodies.areCrowded() || areas.areCrowded()) {
+        bodies.tellByPixels();
+        areas.tellByPixels();
+    }
 }

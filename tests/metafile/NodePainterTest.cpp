@@ -156,7 +156,7 @@ TEST(NodePainter, areasAreCutWhereOthersLieBeforeTheirLikes) {
 }
 
 TEST(NodePainter, ofFacesAsLargeAsThePageTheNearestAreSeen) {
-    WmfFaces faces{1000, 600}, pixels{1000, 600, -1};
+    WmfFaces faces{1000, 600}, pixels{1000, 600};
     std::vector<WmfFaces::Polygon> all;
     uint32_t random = 1;
     const auto next = [&](double size) { return (random = random * 1664525 + 1013904223) / 4294967296.0 * size; };
@@ -169,6 +169,7 @@ TEST(NodePainter, ofFacesAsLargeAsThePageTheNearestAreSeen) {
     }
     faces.sortIntoCells();
     pixels.sortIntoCells();
+    pixels.tellByPixels();
     const auto isBefore = [](const WmfFaces::Polygon& face, const WmfFaces::Place& place) {
         const WmfFaces::Place u = face[1] - face[0], v = face[2] - face[0], way = place - face[0];
         const double area = u.x * v.y - u.y * v.x;
