@@ -234,6 +234,11 @@ WmfFaces::Seen WmfFaces::seenPixels(const Polygon& polygon, uint64_t order) cons
         if (!touches(sides, corners))
             return false;
         std::ranges::transform(corners, corners.begin(), put);
+        if (cell.cover != WmfCells::kNone) {
+            const Side behind = m_cells.face(cell.cover).sidesFor(order)[3];
+            if (std::ranges::all_of(corners, [&](const Place& corner) { return behind(corner) > 0; }))
+                return false;
+        }
         const WmfCells::Pixels& pixels = m_cells.pixelsOf(cell);
         if (std::max(std::ranges::min(corners, {}, &Place::z).z, box.low.z) > pixels.farthest)
             return false;
