@@ -249,10 +249,9 @@ void GsModel::detachSpriteView(GsModelObserver& view) {
     const ViewWorldDrawPair* entry = findViewEntry(view);
     if (m_renderType != kSprite || !view.drawView() || !entry || entry->attachCount != 1)
         return;
-    view.flushChangePackets(true);
+    view.flushChangePackets();
     if (GsDrawThread* drawThread = GsGlobals::get().drawThread)
         drawThread->destorySpriteSubWorld(view.drawView(), this);
-    view.removeSpriteModel(this);
 }
 
 ViewWorldDrawPair* GsModel::findViewEntry(const GsViewState& view) const {
@@ -590,12 +589,10 @@ void GsModel::invalidateImpl(InvalidationHint hint, bool flag) {
 }
 
 void GsModel::invalidateViews() {
-    for (const auto& entry : m_views) {
+    m_contentStamp = GsChangeCounter::next();
+    for (const auto& entry : m_views)
         if (m_renderType == kMain && entry->view->mainModel() == this)
             entry->view->setInvalid(true);
-        else if (m_renderType == kSprite)
-            entry->view->addSpriteModel(this);
-    }
     if (m_renderType == kMain)
         m_viewsInvalidated = true;
 }

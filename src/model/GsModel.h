@@ -177,6 +177,8 @@ public:
     const GsSectioning& section() const { return *m_section; }
     GsPartialVisualStyle* objectVisualStyleOverride(ZxDbObjectId id) const;
     bool hasVisualStyleOverrides() const noexcept { return !m_objectStyles.empty(); }
+    /// Of the latest change to what the model shows; moving it as a whole is none.
+    uint64_t contentStamp() const { return m_contentStamp; }
     uint64_t transformStamp() const { return m_transformStamp; }
     uint32_t viewMode() const { return m_viewMode; }
     bool storedFlag() const { return m_storedFlag != 0; }
@@ -269,6 +271,7 @@ private:
     GsPtr<GsModelHandle> m_handle;
     uint8_t m_marksViewsOnChange = 1;
     std::vector<ZxDbObjectId> m_renotificationQueue;
+    uint64_t m_contentStamp = 0;
     uint64_t m_transformStamp = 0;
     double m_refreshScale = 1.0;
     GsPtr<GsLocaleStrategy> m_localeStrategy;

@@ -27,11 +27,8 @@ public:
     virtual void noteRegenerated(const GsNode& node, GsModel& model) = 0;
     /// The tops of the scene under which the view shows a node on its own.
     virtual std::vector<GsViewModelEntry*> topsOf(const GsNode& node, uint32_t renderType) const = 0;
-    virtual void flushChangePackets(bool drain) = 0;
+    virtual void flushChangePackets() = 0;
 
-    /// Sprite models whose sub-worlds the next walk must refresh.
-    virtual void addSpriteModel(GsModel* model) = 0;
-    virtual void removeSpriteModel(GsModel* model) = 0;
     virtual void keepLocaleStrategy(GsLocaleStrategy* strategy) = 0;
     /// The model is being destroyed.
     virtual void forgetModel(GsModel* model) = 0;

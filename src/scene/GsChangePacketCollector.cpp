@@ -10,12 +10,6 @@
 
 #include <utility>
 
-namespace {
-/// The worlds of the host's render types 1 to 6.
-constexpr std::initializer_list<uint32_t> worldsOfRenderType[] = {{2},          {3}, {4, 5}, {6, 7, 8, 9, 11},
-                                                                  {12, 13, 14}, {15}};
-} // namespace
-
 GsChangePacketCollector::GsChangePacketCollector(GsViewState& view) : m_view(view) {}
 GsChangePacketCollector::~GsChangePacketCollector() = default;
 
@@ -47,15 +41,9 @@ void GsChangePacketCollector::pushChildChange(bool add, VYR::Graphics::GroupNode
     commitIfFull();
 }
 
-void GsChangePacketCollector::pushRenderOrderChange(uint32_t worldType, int64_t key, VYR::Graphics::ARenderNode* node,
-                                                    VYR::Graphics::ARenderNode* after,
-                                                    VYR::Graphics::ARenderNode* before) {
+void GsChangePacketCollector::pushAddNode(uint32_t worldType, int64_t key, VYR::Graphics::ARenderNode* node) {
     markFilled(worldType, key);
-    if (after || before)
-        queue().push(worldType, key,
-                     new GsRenderOrderChangePacketWrapper(node, after ? after : before, after != nullptr));
-    else
-        queue().pushAddNode(worldType, key, node);
+    queue().pushAddNode(worldType, key, node);
     commitIfFull();
 }
 
@@ -72,37 +60,6 @@ void GsChangePacketCollector::pushRemoveNode(uint32_t worldType, int64_t key, VY
         return;
     queue().pushRemoveNode(worldType, key, node);
     commitIfFull();
-}
-
-void GsChangePacketCollector::recordPendingPacket(uint32_t worldType, int64_t key,
-                                                  VYR::Graphics::IChangePacket* packet) {
-    if (packet)
-        m_pending[worldType].push_back({key, packet});
-}
-
-void GsChangePacketCollector::movePending(uint32_t worldType) {
-    for (const PendingEntry& entry : std::exchange(m_pending[worldType], {}))
-        queue().push(worldType, entry.key, new GsVyrChangePacketWrapper(entry.packet.Get()));
-}
-
-void GsChangePacketCollector::flushWorld(uint32_t worldType) {
-    movePending(worldType);
-    commitIfFull();
-}
-
-void GsChangePacketCollector::flushWorldKind(uint32_t renderType) {
-    if (renderType >= 1 && renderType <= std::size(worldsOfRenderType)) {
-        for (const uint32_t worldType : worldsOfRenderType[renderType - 1])
-            movePending(worldType);
-    } else if (renderType < kWorldTypes) {
-        movePending(renderType);
-    }
-    commitIfFull();
-}
-
-void GsChangePacketCollector::flushAllWorlds() {
-    for (uint32_t worldType = 0; worldType < kWorldTypes; ++worldType)
-        flushWorld(worldType);
 }
 
 void GsChangePacketCollector::commit() {

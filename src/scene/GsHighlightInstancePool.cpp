@@ -18,7 +18,7 @@ void GsHighlightInstancePool::rebuild(GsViewState& view) {
         return;
     std::ranges::sort(segments);
     m_node = m_makeNode(std::move(segments));
-    view.packets().pushRenderOrderChange(m_worldType, 0, m_node.Get(), nullptr, nullptr);
+    view.packets().pushAddNode(m_worldType, 0, m_node.Get());
 }
 
 void GsHighlightInstancePools::add(const Key& key, GsInstance& instance, std::vector<int32_t> segments,

@@ -4,7 +4,6 @@
 #include "common/GsGlobals.h"
 #include "drawthread/GsDrawThread.h"
 #include "frame/GsDrawView.h"
-#include "host/Spanlet.h"
 #include "render/scene/ARenderList.h"
 #include "render/scene/GroupNode.h"
 #include "render/scene/SpatialCells.h"
@@ -33,7 +32,6 @@ using VYR::Objects::AutoPtr;
 namespace {
 
 const VYR::Objects::UString* const instanceKey = VYR::Objects::Intern(L"GsInstanceAttachment");
-constexpr uint32_t selfMadePacket = 0x8000;
 constexpr uint32_t drawnWhileInteractive = 0x8; // render flag
 
 /// Released instances that wait for the next flush. Main thread.
@@ -42,12 +40,6 @@ std::vector<std::unique_ptr<GsInstance>>& pending() {
     return instances;
 }
 std::atomic<bool> immediateRelease{false};
-
-/// Worlds that outlive the view's walk: there a node can't wait to be taken out with the next pass.
-bool isLeftAtOnce(uint32_t worldType) {
-    return worldType <= GsWorldType::Sprite ||
-           (worldType >= GsWorldType::DirectTopMostBelowSymbols && worldType <= GsWorldType::DirectTopMostAboveSymbols);
-}
 
 } // namespace
 
@@ -111,9 +103,9 @@ void GsInstance::setRenderNode(ARenderNode* node, uint32_t nodeReads) {
         renderNode->mFlags |= drawnWhileInteractive;
     // A node that was kept to be updated in its world, but has been built anew, must not stay there.
     if (renderNode && renderNode.Get() != node && !has(kPassMapped))
-        removeFromWorld(false);
+        removeFromWorld();
     setNodeMode(kGeometryNode);
-    if (worldType() == GsWorldType::Main && owner) {
+    if (producer) { // highlights stand where what they show does
         if (sceneOrder == 0)
             takePlaceInScene();
         VYR::Graphics::ASpatialCell::SetOrder(*node, sceneOrder);
@@ -196,15 +188,15 @@ double GsInstance::makeRoomAfter(double order) {
         if (instance->has(kAttachDeferred) || instance->has(kHandedToCollector) || instance->has(kOwnedByParent))
             VYR::Graphics::ASpatialCell::SetOrder(*instance->renderNode, place);
         else
-            view()->packets().pushPacket(GsWorldType::Main, int64_t(instance->state()),
-                                         new GsSceneOrderPacket(instance->renderNode.Get(), place));
+            view()->packets().pushPacket(instance->worldType(), int64_t(instance->state()),
+                                         new GsRenderOrderChangePacketWrapper(instance->renderNode.Get(), place));
     }
     return order + step;
 }
 
 void GsInstance::setLightInstance(VYR::Devices::LightInstance* light, uint32_t lightReads) {
     if (lightInstance && lightInstance.Get() != light) {
-        removeFromWorld(false);
+        removeFromWorld();
         lightInstance = nullptr;
         setNodeMode(kNoNode);
     }
@@ -215,8 +207,8 @@ void GsInstance::setLightInstance(VYR::Devices::LightInstance* light, uint32_t l
     reads = lightReads;
 }
 
-void GsInstance::dropNode(bool nodePacket) {
-    removeFromWorld(nodePacket);
+void GsInstance::dropNode() {
+    removeFromWorld();
     renderNode = nullptr;
     lightInstance = nullptr;
     setNodeMode(kNoNode);
@@ -227,13 +219,13 @@ void GsInstance::markStale(bool keep) {
     if (!has(kAttached))
         return;
     if (!keep || has(kPooled))
-        dropNode(false);
+        dropNode();
     owner->tellFollowers();
     set(kAttached, false);
 }
 
 void GsInstance::waitForPool(uint32_t slot, uint32_t poolReads) {
-    dropNode(false);
+    dropNode();
     if (sceneOrder == 0)
         takePlaceInScene();
     set(kPoolPending);
@@ -274,19 +266,13 @@ void GsInstance::leavePool() {
     GsInstancePool::of(node.Get())->removeInstance(*this);
 }
 
-void GsInstance::detach(bool immediate) {
+void GsInstance::detach() {
     stopWaiting();
     const GsNodeInstance* resolved = resolvedOwner();
     if (!producer && !(resolved && resolved->has(GsNodeInstance::kHighlight)))
         return;
-    const bool atOnce = immediate || Spanlet::global()->config()->bridgeMode ||
-                        (resolved && resolved->has(GsNodeInstance::kHighlight)) || isLeftAtOnce(worldType());
-    if (!atOnce && has(kAttachDeferred)) {
-        set(kAttachDeferred, false);
-        attachToWorld();
-    }
     if (has(kAttached)) {
-        dropNode(!atOnce);
+        dropNode();
         if (owner)
             owner->tellFollowers();
         set(kAttached, false);
@@ -300,7 +286,7 @@ void GsInstance::detach(bool immediate) {
 }
 
 void GsInstance::queueRelease() {
-    detach(immediateInstanceRelease());
+    detach();
     if (has(kQueuedForRelease))
         return;
     set(kQueuedForRelease);
@@ -329,7 +315,7 @@ void GsInstance::markParentGroup(GsNodeInstance& group) {
         node->mark(GsDrawableRenderNode::kOneMarker);
 }
 
-void GsInstance::removeFromWorld(bool nodePacket) {
+void GsInstance::removeFromWorld() {
     if (has(kOwnedByParent) || !owner)
         return;
     if (has(kPooled)) {
@@ -353,20 +339,11 @@ void GsInstance::removeFromWorld(bool nodePacket) {
         if (has(kInParentGroup) && group && group->renderNode())
             packets.pushChildChange(false, group->renderNode(), node.Get());
         set(kInParentGroup, false);
-        const auto remove = [&](uint32_t world, int64_t worldKey) {
-            if (!nodePacket) {
-                packets.pushRemoveNode(world, worldKey, node.Get());
-                return;
-            }
-            const AutoPtr<VYR::Graphics::IChangePacket> packet = node->NewChangePacket();
-            if (packet)
-                packet->mFlags = selfMadePacket;
-            packets.recordPendingPacket(world, worldKey, packet.Get());
-        };
         if (!has(kHandedToCollector))
-            remove(worldType(), key);
+            packets.pushRemoveNode(worldType(), key, node.Get());
         if (!has(kHandedToCollector) && has(kTransientSelectable))
-            remove(GsWorldType::TransientSelection, worldType() == GsWorldType::Sprite ? key : 0);
+            packets.pushRemoveNode(GsWorldType::TransientSelection, worldType() == GsWorldType::Sprite ? key : 0,
+                                   node.Get());
     } else if (nodeMode() == kLightInstance) {
         GsDrawThread* drawThread = GsGlobals::get().drawThread;
         GsDrawView* drawView = view->drawView();
@@ -398,26 +375,6 @@ void GsInstance::attachOrDefer() {
         attachToWorld();
 }
 
-void GsInstance::findNeighbours(AutoPtr<ARenderNode>& before, AutoPtr<ARenderNode>& after) const {
-    if (!isOrderedWorld(worldType()))
-        return;
-    const auto stands = [&](const GsInstance* leaf) {
-        return leaf->has(kAttached) && !leaf->has(kQueuedForRelease) && !leaf->has(kOwnedByParent) &&
-               leaf->worldType() == worldType() && leaf->renderNode &&
-               (worldType() != GsWorldType::Sprite || leaf->state() == state()); // a world for each model
-    };
-    for (const GsInstance* leaf = this; leaf && !before;) {
-        leaf = leaf->prevLeaf ? leaf->prevLeaf : leaf->owner->leafBefore();
-        if (leaf && stands(leaf))
-            before = leaf->renderNode;
-    }
-    for (const GsInstance* leaf = this; leaf && !before && !after;) {
-        leaf = leaf->nextLeaf ? leaf->nextLeaf : leaf->owner->leafAfter();
-        if (leaf && stands(leaf))
-            after = leaf->renderNode;
-    }
-}
-
 void GsInstance::enterWorld() {
     GsViewState* view = this->view();
     GsChangePacketCollector& packets = view->packets();
@@ -437,13 +394,10 @@ void GsInstance::enterWorld() {
         if (!(view->host().isInteractive() && has(kInteractionHidden)))
             enterParentGroup();
         if (!has(kHandedToCollector)) {
-            AutoPtr<ARenderNode> before, after;
-            findNeighbours(before, after);
-            packets.pushRenderOrderChange(worldType(), key, node.Get(), before.Get(), after.Get());
+            packets.pushAddNode(worldType(), key, node.Get());
             if (has(kTransientSelectable))
-                packets.pushRenderOrderChange(GsWorldType::TransientSelection,
-                                              worldType() == GsWorldType::Sprite ? key : 0, node.Get(), nullptr,
-                                              nullptr);
+                packets.pushAddNode(GsWorldType::TransientSelection, worldType() == GsWorldType::Sprite ? key : 0,
+                                    node.Get());
         }
     } else if (nodeMode() == kLightInstance && view->drawView()) {
         const GsSceneModel* model = owner->model();

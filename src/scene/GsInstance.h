@@ -60,7 +60,7 @@ public:
     void setLightInstance(VYR::Devices::LightInstance* light, uint32_t reads);
 
     /// Takes the render node out, cuts the instance loose from producer and owner.
-    void detach(bool immediate);
+    void detach();
     /// The node has to be built again. It stays in its world, to be updated there, or leaves it.
     void markStale(bool keep);
     /// Enters the node into its world with a fresh stamp.
@@ -68,8 +68,7 @@ public:
     /// The same, or leaves it to the end of the walk of the owning scene node.
     void attachOrDefer();
     void enterWorld();
-    /// With a packet the node itself makes the packet of its removal, which goes out with the world's next flush.
-    void removeFromWorld(bool nodePacket);
+    void removeFromWorld();
     void readdToParentGroup();
     /// Detaches the instance and leaves it to the next flush.
     void queueRelease();
@@ -79,7 +78,7 @@ public:
     void enterPool(VYR::Graphics::ARenderNode* node, uint32_t slot);
     /// After that: a render node of its own, for what was in force when it was drawn.
     void standAlone(VYR::Graphics::ARenderNode* node);
-    /// The next one that has a place in the order of the main world.
+    /// The next one that has a place in the order of the scene.
     GsInstance* nextInScene() const;
 
     /// The instance behind a render node and, where the node is a pool's, a segment; null when there is none.
@@ -96,7 +95,7 @@ public:
     uint32_t reads = 0;         ///< GsTraitsStack::AttributeGroup: the node is stale when one of them has changed
     uint32_t poolSlot = 0;      ///< place in the pool
     uint64_t clipSignature = 0; ///< of the clip set that the node was built in
-    double sceneOrder = 0;      ///< grows along the scene; 0 until the instance has a node in the main world
+    double sceneOrder = 0;      ///< grows along the scene; 0 until the instance has a node
     uint32_t looks = 0;         ///< which ones the node shows of what can have several
 
 private:
@@ -104,12 +103,10 @@ private:
 
     void leadBack(VYR::Graphics::ARenderNode& node);
     void dropBackPointer();
-    void dropNode(bool nodePacket);
+    void dropNode();
     void enterParentGroup();
     void markParentGroup(GsNodeInstance& owner);
     bool isOutsideRayTracedWorld() const;
-    void findNeighbours(VYR::Objects::AutoPtr<VYR::Graphics::ARenderNode>& before,
-                        VYR::Objects::AutoPtr<VYR::Graphics::ARenderNode>& after) const;
     void takePlaceInScene();
     void leavePool();
     void stopWaiting();

@@ -46,7 +46,7 @@ void GsInstancePool::enterAll(GeometryNodeDouble* node) {
     for (uint32_t slot = 0; slot < m_entries.size(); ++slot)
         m_entries[slot].instance->enterPool(node, slot);
     GsChangePacketCollector& packets = first.view()->packets();
-    packets.pushRenderOrderChange(GsWorldType::Main, 0, node, nullptr, nullptr);
+    packets.pushAddNode(GsWorldType::Main, 0, node);
     packets.pushChildChange(true, m_group.Get(), node);
 }
 

@@ -174,7 +174,7 @@ void GsDevice::releaseDefaultView() {
     if (!m_defaultView)
         return;
     m_defaultView->packets().setAutoRedraw(false);
-    m_defaultView->flushChangePackets(true);
+    m_defaultView->flushChangePackets();
     erase(m_defaultView.get());
     m_defaultView->eraseAll();
     GsDrawView* drawView = m_defaultView->drawView();

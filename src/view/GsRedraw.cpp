@@ -90,7 +90,7 @@ void GsDrawThread::resetVirtualDevice(const VYR::Devices::ACreationParameters* p
         for (GsDrawView* drawView : drawViewsOf(device))
             if (GsView* view = drawView->hostView()) {
                 view->invalidateAllModels();
-                view->flushChangePackets(false);
+                view->flushChangePackets();
             }
     send("resetVirtualDevice", [&] {
         for (GsDevice* device : devices) {

@@ -70,7 +70,7 @@ GsView::~GsView() {
         GsLayerColorContext::removeView(m_drawView);
     setRenderer(nullptr);
     m_immediateRoot.reset();
-    flushChangePackets(true);
+    flushChangePackets();
     freeCameraDependentDrawStates();
 }
 
@@ -297,8 +297,6 @@ void GsView::addEntry(std::unique_ptr<GsViewEntry> entry) {
     invalidateRenderType(type, 0);
     if (model == mainModel())
         setInvalid(true);
-    else if (type == ZxGsModel::kSprite)
-        m_spriteModels.insert(model);
 }
 
 bool GsView::erase(ZxGiDrawable* drawable) {
@@ -358,7 +356,6 @@ bool GsView::eraseModel(ZxGsModel* model) {
 
 void GsView::forgetModel(GsModel* model) {
     cancelViewActionsFor(model);
-    m_spriteModels.erase(model);
     if (mainModel() == model) {
         m_mainModel = nullptr;
         for (const auto& entry : m_entries[ZxGsModel::kMain])
@@ -579,8 +576,6 @@ void GsView::noteRegenerated(const GsNode& node, GsModel& model) {
     const uint32_t type = model.renderType();
     if (type >= GsViewInvalidation::kRenderTypes)
         return;
-    if (type == ZxGsModel::kSprite)
-        m_spriteModels.insert(&model);
     m_regenerated.any = true;
     m_regenerated.progress = true;
     // A change of the node itself stays pending until its results are there; all others need the whole walk.

@@ -97,9 +97,6 @@ public:
     /// A walk that only collects what the one before had queued.
     void setCollecting(bool on) noexcept { m_walk.collecting = on; }
     void redrawThroughBridge();
-    /// Sprite models whose sub-worlds the next walk must refresh.
-    void addSpriteModel(GsModel* model) override { m_spriteModels.insert(model); }
-    void removeSpriteModel(GsModel* model) override { m_spriteModels.erase(model); }
     /// The model is being destroyed.
     void forgetModel(GsModel* model) override;
     /// Models post from any thread.
@@ -159,7 +156,7 @@ public:
     bool isLayerExcluded(ZxDbObjectId layer) const override;
     /// When the layer's exclusion last changed; 0 for never.
     uint64_t layerExclusionStamp(ZxDbObjectId layer) const override;
-    void flushChangePackets(bool drain) override;
+    void flushChangePackets() override;
     GsLocaleStrategy* localeStrategy() const;
     /// The strategy for everything that the view draws; the view keeps it alive.
     VYR::Objects::GridLocaleStrategy* gridLocaleStrategy() const override;
@@ -363,7 +360,6 @@ private:
     bool isAwaited() const;
     void refreshPlotStyleTable();
     void finishLastPacket();
-    void commitPackets();
     void syncVisualStyle(const ZxGsDCRect& rect);
     void settleVisualStyle();
     void syncDrawCamera(const ZxGsDCRect& rect);
@@ -425,7 +421,6 @@ private:
     std::array<std::vector<std::unique_ptr<GsViewEntry>>, GsViewInvalidation::kRenderTypes> m_entries;
     std::vector<std::unique_ptr<GsViewEntry>> m_arriving; ///< added by the host, and not yet in the lists
     std::unique_ptr<GsViewModelEntry> m_immediateRoot;
-    std::set<GsModel*> m_spriteModels; ///< whose sub-worlds must be refreshed
     struct Containment {
         const GsModel* model = nullptr;
         const GsNode* node = nullptr;

@@ -23,5 +23,6 @@ struct GsViewEntry {
     GsPtr<GsModel> model;
     GsPtr<GsNode> node;                     ///< stays when the host takes the drawable out of the model first
     std::unique_ptr<GsViewModelEntry> root; ///< root of the view's node instances; none until it is in the list
+    uint64_t walkedStamp = 0;               ///< when the last walk through it began
     bool isLeaving = false;                 ///< taken out by the host while a walk may stand on it
 };

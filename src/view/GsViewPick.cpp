@@ -105,10 +105,7 @@ void GsView::selectOnDrawThread(ZxQorSelectionRequest& request, GsSelectionRende
         return;
     if (m_pendingUpdate)
         update();
-    if (m_drawView) {
-        m_packets->flushWorld(request.worldKind == 1 ? GsWorldType::TransientSelection : GsWorldType::Selection);
-        commitPackets();
-    }
+    flushChangePackets();
 
     GsTsSelectionDeque results;
     GsSelectionCollector collector(*this, request);

@@ -72,8 +72,6 @@ bool GsView::traverseMain(uint32_t renderType) {
     m_walk.entry = nullptr;
     m_walk.adapters = nullptr;
     m_walk.walkingMainRoot = false;
-    if (renderType == ZxGsModel::kSprite)
-        m_spriteModels.clear();
     return aborted;
 }
 
@@ -97,7 +95,6 @@ bool GsView::walkEntry(uint32_t renderType, GsViewEntry& entry) {
         m_walk.mode |= GsViewWalk::kMainRoot;
         m_recordCameraDependent = true;
         m_walk.mainWalkRunning = true;
-        m_walk.sceneGaps = {};
         refreshViewingTolerance();
         if (m_drawView && m_device && m_device->kind() != GsDevice::kOffscreen)
             PerfLog_WriteWqsMainThreadParameteredEvent(
@@ -107,8 +104,11 @@ bool GsView::walkEntry(uint32_t renderType, GsViewEntry& entry) {
     if (renderType == ZxGsModel::kSprite) {
         if (GsDrawThread* thread = GsGlobals::get().drawThread; thread && m_drawView)
             thread->updateSpriteSubWorldTransform(m_drawView, model, model->transform());
-        if (!m_spriteModels.contains(model))
+        const bool isOnlyDragged = !m_pendingUpdate && !m_viewChanged && !m_viewportChanged &&
+                                   model->contentStamp() < entry.walkedStamp;
+        if (isOnlyDragged)
             return false;
+        entry.walkedStamp = GsChangeCounter::next();
     }
     useDatabaseOf(model);
     m_traits->beginInstanceStack(entry.root->root(), nullptr);
@@ -314,6 +314,7 @@ void GsView::setupPass(uint32_t renderType, const ZxGsDCRect& rect) {
     if (!(common == bundle.common()))
         bundle.editCommon() = common;
     m_walk.passCounters = {};
+    m_walk.sceneGaps = {}; // the models of each type have an order of their own
 }
 
 /// The camera's device window is the view's own rectangle; its place in the device is the transforms' origin.

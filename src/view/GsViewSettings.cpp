@@ -350,15 +350,7 @@ bool GsView::isInteractive() const { return m_interactive; }
 
 // Change packets
 
-void GsView::flushChangePackets(bool drain) {
-    if (!m_drawView)
-        return;
-    if (drain)
-        m_packets->flushAllWorlds();
-    commitPackets();
-}
-
-void GsView::commitPackets() {
+void GsView::flushChangePackets() {
     if (!m_drawView)
         return;
     flushGeometryPools(*this);

@@ -104,7 +104,7 @@ void GsView::updateOnDevice(ZxGsDCRect* updateRect) {
     for (GsViewInvalidation::RenderType& type : m_invalidation.types)
         type.state = 0;
     m_updateStamp = GsChangeCounter::next();
-    commitPackets();
+    flushChangePackets();
     if (hadResults && isWaitingForJobs())
         m_regenerated.any = true; // the host may see them only with the next ones
     // What was erased changes the picture without anything being drawn.
@@ -172,16 +172,9 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
     std::array<ZxGsDCRect, kTypes> rects;
     for (uint32_t type = 0; type < kTypes; ++type)
         dirtyAreaOfRenderType(type, rects[type]);
-    if (m_drawView)
-        m_packets->flushWorld(GsWorldType::Common);
     for (uint32_t type = 0; type < kTypes; ++type)
-        if (m_entries[type].empty()) {
+        if (m_entries[type].empty())
             m_invalidation.types[type].clear();
-            if (m_drawView && type != ZxGsModel::kMain)
-                m_packets->flushWorldKind(type);
-        }
-    if (m_drawView)
-        m_packets->flushWorld(GsWorldType::TransientSelection);
 
     const ZxGsDCRect former = m_viewport.rect;
     const uint64_t stamp = m_parameters.stamp();
@@ -259,8 +252,7 @@ void GsView::drawFrame(const std::array<ZxGsDCRect, kTypes>& rects, const ZxGsDC
     m_renderer->end();
     m_drawnParameters.assign(m_parameters);
     m_viewportChanged = false;
-    if (!complete)
-        m_pendingUpdate = true;
+    m_pendingUpdate = !complete;
 }
 
 /// Whether something that is highlighted has changed or, once the scene has been drawn, may have come up.
@@ -328,8 +320,6 @@ bool GsView::drawScene(uint32_t renderType, const ZxGsDCRect& rect, ZxGsDCRect& 
     }
     if (renderType == ZxGsModel::kMain)
         syncContrastRegion();
-    if (m_drawView)
-        m_packets->flushWorldKind(renderType);
     if (!type.changes.empty())
         aborted = traversePath(renderType, accumulated);
     if (!aborted && (!isEmpty(rect) || !type.changes.empty()))
@@ -343,7 +333,6 @@ bool GsView::drawScene(uint32_t renderType, const ZxGsDCRect& rect, ZxGsDCRect& 
     m_renderer->drawnContent |= m_renderer->passFlag;
     if (!aborted)
         type.clear();
-    m_pendingUpdate = false;
     return !aborted || m_walk.abortReason == 1;
 }
 
@@ -426,6 +415,7 @@ void GsView::drawImmediate(const ZxGsDCRect& rect) {
                 if (!again && !aborted)
                     drawScene(ZxGsModel::kDirect, rect, drawn, aborted);
             }
+            m_pendingUpdate = false;
             m_renderer->end();
             m_drawnParameters.assign(m_parameters);
         }
@@ -437,7 +427,7 @@ void GsView::drawImmediate(const ZxGsDCRect& rect) {
             break;
     }
     showLateChanges();
-    commitPackets();
+    flushChangePackets();
 }
 
 /// The entity that was queued last in this draw shows up with a repaint of the window.

@@ -1,6 +1,7 @@
 #include "worlds/DrawOrderPackets.h"
 
 #include "render/scene/ARenderNode.h"
+#include "render/scene/SpatialCells.h"
 
 namespace VYR::Tessaro {
 
@@ -30,27 +31,20 @@ IChangePacket* ZDepthChangePacket::MergeChanges(IChangePacket* other) {
     return this;
 }
 
-SegmentOrderChangePacket::SegmentOrderChangePacket(ARenderNode* node, BaseDrawOrderWorld* world, double order)
+RenderOrderChangePacket::RenderOrderChangePacket(ARenderNode* node, IWorld* world, double order)
     : mNode(node), mWorld(world), mOrder(order) {
     mFlags = DrawOrder;
-}
-SegmentOrderChangePacket::~SegmentOrderChangePacket() = default;
-
-bool SegmentOrderChangePacket::UpdateNode() {
-    mWorld->Reorder(mNode.Get(), mOrder);
-    mFlags = 0;
-    return true;
-}
-
-RenderOrderChangePacket::RenderOrderChangePacket(ARenderNode* node, IWorld* list, ARenderNode* reference, bool after)
-    : mNode(node), mList(list), mReference(reference), mAfter(after) {
-    mFlags = 8;
 }
 RenderOrderChangePacket::~RenderOrderChangePacket() = default;
 
 bool RenderOrderChangePacket::UpdateNode() {
-    if (auto* order = InterfaceOf<IRenderOrder>(mList.Get()))
-        order->PlaceNode(mNode.Get(), mReference.Get(), mAfter);
+    if (auto* segments = InterfaceOf<BaseDrawOrderWorld>(mWorld.Get())) {
+        segments->Reorder(mNode.Get(), mOrder);
+    } else if (mWorld->Remove(mNode.Get())) {
+        ASpatialCell::SetOrder(*mNode, mOrder); // the world reads it when the node is added
+        mWorld->Add(mNode.Get());
+    }
+    mFlags = 0;
     return true;
 }
 

@@ -11,15 +11,6 @@
 
 namespace VYR::Tessaro {
 
-/// A world whose nodes are in a row. It answers this face under the interface id.
-class IRenderOrder {
-public:
-    inline static const UString* const InterfaceID = Intern(L"RenderOrderedList");
-    virtual ~IRenderOrder() = default;
-    /// Directly after or before the reference, without one to the end or the front.
-    virtual void PlaceNode(ARenderNode* node, ARenderNode* reference, bool after) = 0;
-};
-
 /// Moves a node to another segment, or gives it another depth in its own.
 class ZDepthChangePacket final : public IChangePacket {
     VYR_INTERFACE(ZDepthChangePacket, IChangePacket, L"VYR.Tessaro.ZDepthChangePacket")
@@ -37,25 +28,10 @@ private:
     float mZ, mW;
 };
 
-/// Gives a node another place among those of its segment.
-class SegmentOrderChangePacket final : public IChangePacket {
-    VYR_INTERFACE(SegmentOrderChangePacket, IChangePacket, L"VYR.Tessaro.SegmentOrderChangePacket")
-    SegmentOrderChangePacket(ARenderNode* node, BaseDrawOrderWorld* world, double order);
-    ~SegmentOrderChangePacket() override;
-
-    ARenderNode* Node() const override { return mNode.Get(); }
-    bool UpdateNode() override;
-
-private:
-    AutoPtr<ARenderNode> mNode;
-    AutoPtr<BaseDrawOrderWorld> mWorld;
-    double mOrder;
-};
-
-/// Puts a node to another place in the row.
+/// Gives a node another place among those of its world, or of its segment there.
 class RenderOrderChangePacket final : public IChangePacket {
     VYR_INTERFACE(RenderOrderChangePacket, IChangePacket, L"VYR.Tessaro.RenderOrderChangePacket")
-    RenderOrderChangePacket(ARenderNode* node, IWorld* list, ARenderNode* reference, bool after);
+    RenderOrderChangePacket(ARenderNode* node, IWorld* world, double order);
     ~RenderOrderChangePacket() override;
 
     ARenderNode* Node() const override { return mNode.Get(); }
@@ -65,9 +41,8 @@ class RenderOrderChangePacket final : public IChangePacket {
 
 private:
     AutoPtr<ARenderNode> mNode;
-    AutoPtr<IWorld> mList;
-    AutoPtr<ARenderNode> mReference;
-    bool mAfter;
+    AutoPtr<IWorld> mWorld;
+    double mOrder;
 };
 
 } // namespace VYR::Tessaro

@@ -5,7 +5,6 @@
 #include "render/scene/GroupNode.h"
 #include "render/scene/IWorld.h"
 #include "render/scene/PersistentObjectManager.h"
-#include "render/scene/SpatialCells.h"
 #include "worlds/DrawOrderPackets.h"
 #include "worlds/GsObjectManager.h"
 
@@ -56,22 +55,6 @@ void GsRemoveNodePacket::apply(GsObjectManager* manager, const GsChangePacketEnt
         target->RemoveNode(m_node.Get());
 }
 
-GsSceneOrderPacket::GsSceneOrderPacket(ARenderNode* node, double order) : m_node(node), m_order(order) {}
-GsSceneOrderPacket::~GsSceneOrderPacket() = default;
-void GsSceneOrderPacket::apply(GsObjectManager* manager, const GsChangePacketEntry&) {
-    PersistentObjectManager* target = renderManager(manager);
-    if (!target)
-        return;
-    if (auto* world = VYR::Objects::InterfaceOf<VYR::Tessaro::BaseDrawOrderWorld>(target->World())) {
-        const AutoPtr<IChangePacket> packet = new VYR::Tessaro::SegmentOrderChangePacket(m_node.Get(), world, m_order);
-        target->ChangeNode(packet.Get());
-        return;
-    }
-    target->RemoveNode(m_node.Get());
-    ASpatialCell::SetOrder(*m_node, m_order); // the world reads it when the node is added
-    target->AddNode(m_node.Get());
-}
-
 GsVyrChangePacketWrapper::GsVyrChangePacketWrapper(IChangePacket* packet) : m_packet(packet) {}
 GsVyrChangePacketWrapper::~GsVyrChangePacketWrapper() = default;
 void GsVyrChangePacketWrapper::apply(GsObjectManager* manager, const GsChangePacketEntry&) {
@@ -92,20 +75,19 @@ void GsZDepthChangePacketWrapper::apply(GsObjectManager* manager, const GsChange
     target->ChangeNode(packet.Get());
 }
 
-GsRenderOrderChangePacketWrapper::GsRenderOrderChangePacketWrapper(ARenderNode* node, ARenderNode* reference,
-                                                                   bool after)
-    : m_node(node), m_reference(reference), m_after(after) {}
+GsRenderOrderChangePacketWrapper::GsRenderOrderChangePacketWrapper(ARenderNode* node, double order)
+    : m_node(node), m_order(order) {}
 GsRenderOrderChangePacketWrapper::~GsRenderOrderChangePacketWrapper() = default;
 void GsRenderOrderChangePacketWrapper::apply(GsObjectManager* manager, const GsChangePacketEntry& entry) {
     PersistentObjectManager* target = renderManager(manager);
     IWorld* world = target ? target->World() : nullptr;
-    if (world && changeSubWorld(*manager, entry.worldKey, 0x10000000, &GroupChangePacket::ChildToAdd, m_node.Get())) {
+    if (world && manager->hasSubWorlds() && entry.worldKey != 0) {
         const GroupNode* group = manager->subWorld(entry.worldKey);
         world = group ? group->World() : nullptr;
     }
-    if (!VYR::Objects::InterfaceOf<VYR::Tessaro::IRenderOrder>(world))
+    if (!world)
         return;
     const AutoPtr<IChangePacket> packet =
-        new VYR::Tessaro::RenderOrderChangePacket(m_node.Get(), world, m_reference.Get(), m_after);
+        new VYR::Tessaro::RenderOrderChangePacket(m_node.Get(), world, m_order);
     target->ChangeNode(packet.Get());
 }

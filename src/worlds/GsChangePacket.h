@@ -35,7 +35,6 @@ public:
         kHatchNode = 14,
         kTextNode = 15,
         kRenderOrder = 16,
-        kSceneOrder = 17,
     };
 
     virtual void apply(GsObjectManager* manager, const GsChangePacketEntry& entry) = 0;
@@ -78,19 +77,6 @@ private:
     VYR::Objects::AutoPtr<VYR::Graphics::ARenderNode> m_node;
 };
 
-/// Gives a node that is in the main world another place among what covers each other.
-class GsSceneOrderPacket : public GsChangePacket {
-public:
-    GsSceneOrderPacket(VYR::Graphics::ARenderNode* node, double order);
-    ~GsSceneOrderPacket() override;
-    void apply(GsObjectManager* manager, const GsChangePacketEntry& entry) override;
-    Kind kind() const noexcept override { return kSceneOrder; }
-
-private:
-    VYR::Objects::AutoPtr<VYR::Graphics::ARenderNode> m_node;
-    double m_order;
-};
-
 /// Hands on a packet of the render library.
 class GsVyrChangePacketWrapper : public GsChangePacket {
 public:
@@ -119,17 +105,15 @@ private:
     float m_secondZ;
 };
 
-/// Puts a node directly before or after another one in a world with an order; without another one to the front or end.
+/// Gives a node that is in a world another place among what covers each other there.
 class GsRenderOrderChangePacketWrapper : public GsChangePacket {
 public:
-    GsRenderOrderChangePacketWrapper(VYR::Graphics::ARenderNode* node, VYR::Graphics::ARenderNode* reference,
-                                     bool after);
+    GsRenderOrderChangePacketWrapper(VYR::Graphics::ARenderNode* node, double order);
     ~GsRenderOrderChangePacketWrapper() override;
     void apply(GsObjectManager* manager, const GsChangePacketEntry& entry) override;
     Kind kind() const noexcept override { return kRenderOrder; }
 
 private:
     VYR::Objects::AutoPtr<VYR::Graphics::ARenderNode> m_node;
-    VYR::Objects::AutoPtr<VYR::Graphics::ARenderNode> m_reference;
-    bool m_after;
+    double m_order;
 };

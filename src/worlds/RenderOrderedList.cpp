@@ -1,6 +1,7 @@
 #include "worlds/RenderOrderedList.h"
 
 #include "render/scene/ARenderNode.h"
+#include "render/scene/SpatialCells.h"
 
 namespace VYR::Tessaro {
 
@@ -8,7 +9,7 @@ class RenderOrderedList::Iterator : public IWorldIterator {
 public:
     explicit Iterator(const Nodes& nodes) : m_nodes(nodes), m_next(nodes.begin()) {}
     void Reset() override { m_next = m_nodes.begin(); }
-    ARenderNode* Next() override { return m_next != m_nodes.end() ? (m_next++)->Get() : nullptr; }
+    ARenderNode* Next() override { return m_next != m_nodes.end() ? (m_next++)->second.Get() : nullptr; }
 
 private:
     const Nodes& m_nodes;
@@ -16,7 +17,7 @@ private:
 };
 
 RenderOrderedList::RenderOrderedList(const RenderOrderedList& other) : m_device(other.m_device) {
-    for (const AutoPtr<ARenderNode>& node : other.m_nodes)
+    for (const auto& [order, node] : other.m_nodes)
         AddNode(node.Get());
 }
 RenderOrderedList::~RenderOrderedList() = default;
@@ -24,7 +25,7 @@ RenderOrderedList::~RenderOrderedList() = default;
 bool RenderOrderedList::AddNode(ARenderNode* node) {
     if (!node || m_places.contains(node))
         return false;
-    m_places[node] = m_nodes.emplace(m_nodes.end(), node);
+    m_places[node] = m_nodes.emplace(ASpatialCell::Order(*node), node);
     return true;
 }
 
@@ -35,23 +36,6 @@ bool RenderOrderedList::RemoveNode(ARenderNode* node) {
     m_nodes.erase(found->second);
     m_places.erase(found);
     return true;
-}
-
-void RenderOrderedList::PlaceNode(ARenderNode* node, ARenderNode* reference, bool after) {
-    if (!node || node == reference)
-        return;
-    const auto known = m_places.find(reference);
-    auto before = after ? m_nodes.end() : m_nodes.begin();
-    if (known != m_places.end())
-        before = after ? std::next(known->second) : known->second;
-    if (const auto listed = m_places.find(node); listed != m_places.end()) {
-        if (before != listed->second)
-            m_nodes.splice(before, m_nodes, listed->second);
-        return;
-    }
-    m_places[node] = m_nodes.emplace(before, node);
-    RaiseChangeCount();
-    InvalidateWorldBox();
 }
 
 IteratorPtr RenderOrderedList::GetIterator(int) {

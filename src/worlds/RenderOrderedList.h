@@ -1,28 +1,25 @@
 #pragma once
 
 #include "render/scene/AWorld.h"
-#include "worlds/DrawOrderPackets.h"
 
-#include <list>
+#include <map>
 #include <unordered_map>
 
 namespace VYR::Tessaro {
 
-/// World whose nodes are drawn in an explicit order. Draw thread.
-class RenderOrderedList final : public AWorld, public IRenderOrder, public IClone {
-public:
-    inline static const UString* const InterfaceID = IRenderOrder::InterfaceID;
-    void* GetInterface(const UString* id) override {
-        return id == InterfaceID ? static_cast<IRenderOrder*>(this) : AWorld::GetInterface(id);
-    }
-    const UString* ClassName() const override { return InterfaceID; }
+using namespace Graphics;
+
+/// World whose nodes are drawn in their order (ASpatialCell::SetOrder), those with the same in the order of adding.
+/// Draw thread.
+class RenderOrderedList final : public AWorld, public IClone {
+    VYR_INTERFACE(RenderOrderedList, AWorld, L"RenderOrderedList")
 
     explicit RenderOrderedList(AVirtualDevice* device) : m_device(device) {}
     RenderOrderedList(const RenderOrderedList& other);
     ~RenderOrderedList() override;
     IClone* Clone() override { return new RenderOrderedList(*this); }
 
-    /// At the end; false when it is listed.
+    /// False when it is listed.
     bool AddNode(ARenderNode* node) override;
     bool RemoveNode(ARenderNode* node) override;
     bool IsEmpty() const override { return m_nodes.empty(); }
@@ -30,10 +27,9 @@ public:
     using AWorld::GetIterator;
     IteratorPtr GetIterator(int sceneFilter) override;
     void Clear() override;
-    void PlaceNode(ARenderNode* node, ARenderNode* reference, bool after) override;
 
 private:
-    using Nodes = std::list<AutoPtr<ARenderNode>>;
+    using Nodes = std::multimap<double, AutoPtr<ARenderNode>>;
     class Iterator;
 
     AVirtualDevice* m_device;

@@ -24,7 +24,7 @@ struct DrawOrder : PickFixture {
 
     void switchOrder(bool on) {
         own().invalidateAllModels();
-        own().flushChangePackets(false);
+        own().flushChangePackets();
         thread().resetRenderer(own().drawView(), on);
         own().setInvalid(true);
         draw();
@@ -48,7 +48,7 @@ struct DrawOrder : PickFixture {
         ASSERT_FALSE(nodes.empty());
         for (const auto& node : nodes)
             own().packets().pushZDepthChange(0, 0, node.Get(), segment, 1, -1);
-        own().flushChangePackets(false);
+        own().flushChangePackets();
         thread().invalidate(own().drawView(), 0);
         own().setInvalid(true);
         draw();

@@ -48,7 +48,7 @@ TEST_P(DrawOrder, LaterSegmentsCoverEarlierOnes) {
     EXPECT_EQ(shown(), DrawFixture::kGreen);
     // A new place among its like, as after an edit further up, leaves a node in its segment.
     const GsPtr<GsChangePacketQueue> queue(new GsChangePacketQueue);
-    queue->push(GsWorldType::Main, 0, new GsSceneOrderPacket(green.Get(), 7));
+    queue->push(GsWorldType::Main, 0, new GsRenderOrderChangePacketWrapper(green.Get(), 7));
     queue->pushAddNode(GsWorldType::Main, 0, green.Get());
     draw.thread().commitChangePacket(draw.view, queue);
     EXPECT_EQ(shown(), DrawFixture::kGreen);

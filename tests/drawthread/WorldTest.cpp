@@ -101,27 +101,21 @@ TEST(RenderSkipList, MovesNodesThatLoseTheirPlace) {
     EXPECT_FALSE(world.Remove(a.Get()));
 }
 
-TEST(RenderOrderedList, PutsNodesWhereTheyAreWanted) {
+TEST(RenderOrderedList, KeepsItsNodesInTheirOrder) {
     const AutoPtr<RenderOrderedList> world = new RenderOrderedList(nullptr);
     const AutoPtr<BoxNode> a = new BoxNode(0), b = new BoxNode(1), c = new BoxNode(2), stranger = new BoxNode(3);
-    struct Case {
-        BoxNode *node, *reference;
-        bool after;
-        std::vector<ARenderNode*> expected;
-    };
-    for (const Case& step :
-         {Case{a.Get(), nullptr, true, {a.Get()}}, Case{b.Get(), stranger.Get(), false, {b.Get(), a.Get()}},
-          Case{c.Get(), b.Get(), true, {b.Get(), c.Get(), a.Get()}},
-          Case{c.Get(), b.Get(), true, {b.Get(), c.Get(), a.Get()}},
-          Case{b.Get(), a.Get(), true, {c.Get(), a.Get(), b.Get()}},
-          Case{b.Get(), nullptr, false, {b.Get(), c.Get(), a.Get()}},
-          Case{b.Get(), b.Get(), true, {b.Get(), c.Get(), a.Get()}}}) {
-        const AutoPtr<IChangePacket> packet =
-            new VYR::Tessaro::RenderOrderChangePacket(step.node, world.Get(), step.reference, step.after);
-        EXPECT_TRUE(packet->UpdateNode());
-        EXPECT_EQ(nodesOf(world->GetIterator(Traversal)), step.expected);
-    }
+    const auto order = [&] { return nodesOf(world->GetIterator(Traversal)); };
+    ASpatialCell::SetOrder(*b, 2);
+    ASpatialCell::SetOrder(*c, 2);
+    for (BoxNode* node : {b.Get(), c.Get(), a.Get()})
+        EXPECT_TRUE(world->Add(node));
     EXPECT_FALSE(world->Add(a.Get()));
+    EXPECT_EQ(order(), (std::vector<ARenderNode*>{a.Get(), b.Get(), c.Get()}));
+    for (BoxNode* node : {b.Get(), stranger.Get()}) { // one that has gone meanwhile stays away
+        const AutoPtr<IChangePacket> packet = new VYR::Tessaro::RenderOrderChangePacket(node, world.Get(), -1);
+        EXPECT_TRUE(packet->UpdateNode());
+    }
+    EXPECT_EQ(order(), (std::vector<ARenderNode*>{b.Get(), a.Get(), c.Get()}));
     EXPECT_TRUE(world->Remove(a.Get()));
     EXPECT_FALSE(world->Remove(a.Get()));
 }
