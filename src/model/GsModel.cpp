@@ -24,6 +24,7 @@
 #include "model/regeneration/GsRegenPacket.h"
 #include "render/geometry/ALocale.h"
 #include "rendernodes/GsNodeBuilderContext.h"
+#include "scene/GsNodeInstance.h"
 #include "scene/GsNodeRegistry.h"
 #include "scene/GsViewAction.h"
 #include "scene/state/GsSectioning.h"
@@ -65,8 +66,8 @@ GsModel::~GsModel() {
     for (GsNode* node : nodes)
         leaveNode(*node);
     for (GsNode* node : incomplete) {
-        node->invalidateSelf(0);
         redrawInOtherModels(*node);
+        node->invalidateSelf(0);
     }
     GsRasterImageRegistry::get().release(GsRasterImageRegistry::keyOf(m_database), this);
     releaseLineStyles(styleGraphKeys, lineStyleKeys);
@@ -149,8 +150,8 @@ void GsModel::dropRoot(GsNode& node) {
     const bool incomplete = losesNodesWithModel(node);
     leaveNode(node);
     if (incomplete) {
-        node.invalidateSelf(0);
         redrawInOtherModels(node);
+        node.invalidateSelf(0);
     }
     m_cache.remove(node);
     markViewsChanged();
@@ -550,21 +551,21 @@ void GsModel::changeObjectStyle(const ZxGiDrawable& object) {
 // Invalidation
 
 void GsModel::invalidateNodes(InvalidationHint hint, bool flag) {
-    if (waits(*this, &GsModel::invalidateNodes, hint, flag) || m_cache.invalidate(hint, nullptr, 0, flag) == 0)
+    if (waits(*this, &GsModel::invalidateNodes, hint, flag))
         return;
-    refreshViews(true);
-    for (const auto& [root, count] : m_roots)
-        redrawInOtherModels(*root);
+    m_cache.forEach([this](const GsNode* node) {
+        redrawInOtherModels(*node);
+        return true;
+    });
+    if (m_cache.invalidate(hint, nullptr, 0, flag) > 0)
+        refreshViews(true);
 }
 
-/// Other models that show the same drawable have lost its results, too, maybe after their views' turn.
+/// Before the node changes: the host tells only one of the models that show it, as when a ghost shows a block.
 void GsModel::redrawInOtherModels(const GsNode& node) const {
-    std::vector<GsSceneModel*> models;
-    node.collectModels(models);
-    for (GsSceneModel* model : models)
-        for (const auto& entry : toGsModel(model)->m_views)
-            if (model != this)
-                entry->view->noteRegenerated(node, *toGsModel(model));
+    for (const GsNodeInstance* instance : node.instances())
+        if (GsModel* model = toGsModel(instance->model()); model && model != this)
+            static_cast<GsModelObserver*>(instance->view())->noteRegenerated(node, *model);
 }
 
 void GsModel::invalidateImpl(InvalidationHint hint, bool flag) {

@@ -213,6 +213,9 @@ private:
     void applyErase(ZxGiDrawable& drawable, ZxGiDrawable* parent, GsNode& node);
     void detachChildNode(GsNode& node, GsNode* parent, bool referentsToo, const GsBounds& bounds);
     void notifyViewsOfChange(GsNode& parent, GsNode& node, GsChangeRecord::Detail change, const GsBounds* bounds);
+    /// This one and all others that may name a layer, a linetype or their like of its drawing.
+    std::vector<GsModel*> modelsOfDrawing();
+    void redrawReferents(ZxDbObjectId broughtBack);
     void postLayerAdded(const ZxGiDrawable& layer);
     void dropRoot(GsNode& node);
     bool losesNodesWithModel(const GsNode& node) const;
@@ -246,7 +249,7 @@ private:
     std::vector<ZxGsModelReactor*> m_reactors; // not owned
     std::set<ZxDbObjectId> m_dimmingExclusions;
     std::set<ZxDbObjectId> m_erasedLooks;                         // layers, styles, images... that may come back
-    std::multimap<ZxDbObjectId, ZxDbObjectId> m_erasedReferences; // from what may come back to what named it
+    std::multimap<ZxDbObjectId, GsHandleTo<GsNode>> m_erasedReferences; // from what may come back to what named it
     /// How the host has moved the entities of a block, with the places of erased ones.
     struct MovedOrder {
         std::vector<ZxDbObjectId> ids;

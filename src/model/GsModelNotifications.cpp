@@ -161,16 +161,10 @@ bool GsModel::isNewDrawable(ZxGiDrawable* drawable) {
         return false;
     GsNode* const node = findNodeForDrawable(drawable);
     if (m_erasedLooks.erase(drawable->id()) > 0)
-        invalidate(kHintAll); // what has it was drawn without it
-    // What names it left it out while it was erased.
-    const auto [first, last] = m_erasedReferences.equal_range(drawable->id());
-    if (first != last) {
-        for (auto reference = first; reference != last; ++reference)
-            if (GsNode* referent = findNodeForObject(*this, reference->second))
-                referent->invalidateSelf(0);
-        m_erasedReferences.erase(first, last);
-        refreshViews(true);
-    }
+        for (GsModel* model : modelsOfDrawing())
+            model->invalidate(kHintAll); // what has it was drawn without it
+    for (GsModel* model : GsGlobals::get().models)
+        model->redrawReferents(drawable->id());
     if ((node && isBlockTableRecord(drawable)) || GsBackground::create(drawable->drawableType())) {
         if (node)
             node->invalidateSelf(0);
@@ -183,6 +177,27 @@ bool GsModel::isNewDrawable(ZxGiDrawable* drawable) {
     if (isLayerRecord(drawable))
         postLayerAdded(*drawable);
     return true;
+}
+
+std::vector<GsModel*> GsModel::modelsOfDrawing() {
+    std::vector<GsModel*> models;
+    std::ranges::copy_if(GsPointerSetOf<GsModel>(GsGlobals::get().models), std::back_inserter(models),
+                         [this](const GsModel* model) {
+                             return model->m_renderType != kMain || model->m_database == m_database || model == this;
+                         });
+    return models;
+}
+
+/// What names the object left it out while it was erased.
+void GsModel::redrawReferents(ZxDbObjectId broughtBack) {
+    const auto [first, last] = m_erasedReferences.equal_range(broughtBack);
+    if (first == last)
+        return;
+    for (auto reference = first; reference != last; ++reference)
+        if (GsNode* referent = reference->second.get())
+            referent->invalidateSelf(0);
+    m_erasedReferences.erase(first, last);
+    refreshViews(true);
 }
 
 void GsModel::postLayerAdded(const ZxGiDrawable& layer) {
@@ -257,8 +272,8 @@ void GsModel::noteMove(ZxDbObjectId block, ZxDbObjectId entity, ZxDbObjectId anc
 }
 
 void GsModel::notifyViewsOfChange(GsNode& parent, GsNode& node, GsChangeRecord::Detail change, const GsBounds* bounds) {
-    if (!parent.belongsOnlyTo(this))
-        redrawInOtherModels(parent); // the host tells only one: a ghost shows the block as well
+    redrawInOtherModels(parent);
+    redrawInOtherModels(node);
     const bool parentIsRoot = isRoot(parent);
     GsPtr<GsChangeRecord> record;
     for (const auto& entry : m_views) {
@@ -358,8 +373,9 @@ void GsModel::applyModification(ZxGiDrawable& drawable, GsNode* parent, uint32_t
 void GsModel::modifyNode(ZxGiDrawable& drawable, GsNode& node, GsNode* parent, uint32_t changeFlags) {
     // A root that applies its traits to all its content shows the change by itself.
     const auto invalidateAlone = [&] {
-        if (node.hasFlag(GsNodeFlag::kUsesNesting) && isRoot(node))
+        if (m_renderType == kMain && node.hasFlag(GsNodeFlag::kUsesNesting) && isRoot(node))
             return false;
+        redrawInOtherModels(node);
         node.invalidateSelf(0);
         return true;
     };
@@ -387,7 +403,8 @@ void GsModel::modifyNode(ZxGiDrawable& drawable, GsNode& node, GsNode* parent, u
         refresh = invalidateAlone();
     }
     if (refresh || node.viewportDrawSuppressed())
-        refreshViews(drawable.drawableType() != kSolidBackground && !node.hasFlag2(GsNodeFlag2::kKeepStamp));
+        for (GsModel* model : node.isKindOf(GsDrawableType::AttributeNode) ? modelsOfDrawing() : std::vector{this})
+            model->refreshViews(drawable.drawableType() != kSolidBackground && !node.hasFlag2(GsNodeFlag2::kKeepStamp));
     markViewsChanged();
 }
 
@@ -399,6 +416,10 @@ void GsModel::reorderChild(ZxGiDrawable* child, ZxGiDrawable* anchor, ZxGiDrawab
     GsNode* childNode = findNodeForDrawable(child);
     GsNode* anchorNode = findNodeForDrawable(anchor);
     GsNode* parentNode = findNodeForDrawable(parent);
+    if (childNode && parentNode && !isBlockTableRecord(parent)) { // its parts lie as it draws them
+        applyModification(*parent, nullptr, 3);
+        return;
+    }
     if (!childNode || !parentNode || !parentNode->canHaveChildren() || (anchor && !anchorNode) ||
         !parentNode->moveChild(*childNode, anchorNode, mode))
         return;
@@ -456,9 +477,11 @@ void GsModel::applyErase(ZxGiDrawable& drawable, ZxGiDrawable* parent, GsNode& n
     if (!isViewport && !isContent(&drawable) && !drawable.id().isNull())
         m_erasedLooks.insert(drawable.id());
     node.refreshDrawableId(drawable);
+    redrawInOtherModels(node);
 
     if (isDefinition || isViewport || parent) {
-        if (!node.hasModel(this))
+        const bool isOfDrawing = node.hasFlag(GsNodeFlag::kHeldById); // gone for the other models, too
+        if (!isOfDrawing && !node.hasModel(this))
             return;
         if (isBlockTableRecord(&drawable)) {
             // A copy: who hears of it may add entities.
@@ -470,7 +493,14 @@ void GsModel::applyErase(ZxGiDrawable& drawable, ZxGiDrawable* parent, GsNode& n
                 GsDoor::callHost([=] { entity->close(); });
             }
         }
-        node.removeModel(this);
+        std::vector<GsSceneModel*> models{this};
+        if (isOfDrawing)
+            node.collectModels(models);
+        for (GsSceneModel* model : models) {
+            node.removeModel(model);
+            if (model != this)
+                toGsModel(model)->m_cache.remove(node);
+        }
         node.onErased();
     }
     detachChildNode(node, parentNode, isDefinition, bounds);
@@ -478,8 +508,8 @@ void GsModel::applyErase(ZxGiDrawable& drawable, ZxGiDrawable* parent, GsNode& n
         return;
     for (GsModel* model : GsPointerSetOf<GsModel>(GsGlobals::get().models)) {
         const std::vector<GsNode*> referents = model->m_cache.invalidateReferents(node);
-        for (const GsNode* referent : referents)
-            model->m_erasedReferences.emplace(drawable.id(), referent->objectId());
+        for (GsNode* referent : referents)
+            model->m_erasedReferences.emplace(drawable.id(), referent);
         if (!referents.empty())
             model->refreshViews(true);
     }

@@ -151,6 +151,7 @@ public:
     virtual GsMergedShapes* mergedShapes() const { return nullptr; }
     /// The node whose instances show this one: the lines of several entities can be drawn by one of them.
     virtual GsNode& shownBy() { return *this; }
+    const GsPointerSetOf<GsNodeInstance>& instances() const noexcept { return m_imp->instances; }
     bool hasInstances() const noexcept { return !m_imp->instances.empty(); }
     bool hasOneInstance() const noexcept { return m_imp->instances.size() == 1; }
     /// The pointer may be that of an instance which is gone.
@@ -170,7 +171,6 @@ protected:
     virtual void traverseContent(GsTraversalRequest&, uint8_t) {}
 
     GsNodeImp& imp() const noexcept { return *m_imp; }
-    const GsPointerSetOf<GsNodeInstance>& instances() const noexcept { return m_imp->instances; }
     void takeNewStamp() noexcept { m_imp->changeStamp = GsChangeCounter::next(); }
 
 private:

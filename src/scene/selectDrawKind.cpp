@@ -23,7 +23,7 @@ uint32_t selectDrawKind(const GsNodeInstance& owner, const GsInstanceProducer& p
         world = GsWorldType::Direct;
         break;
     case GsSceneModel::kType3:
-        world = surface ? GsWorldType::HighlightFace : GsWorldType::HighlightEdge;
+        world = GsWorldType::HighlightFace; // also lines, which areas of later previews cover
         break;
     case GsSceneModel::kHighlight: {
         const int32_t style = owner.view()->walk().highlightStyle;
