@@ -420,15 +420,13 @@ TEST_P(View, modelsOfEveryKindShowChangeAndMove) {
         expect(kRed, kRed, kBlue);
         own->setTransform(ZxGeMatrix3d::kIdentity);
         expect(kRed, kBlue, kRed);
-        if (type != ZxGsModel::kType3) {
-            Entity later;
-            later.world = {trueColor(kGreen), rectangle(40, 20, 50, 40)};
-            view->add(&later, own);
-            expect(kRed, kGreen, kRed);
-            own->notifyModified(&shape, nullptr, 3);
-            expect(kRed, kGreen, kRed);
-            view->erase(&later);
-        }
+        Entity later;
+        later.world = {trueColor(kGreen), rectangle(40, 20, 50, 40)};
+        view->add(&later, own);
+        expect(kRed, kGreen, kRed);
+        own->notifyModified(&shape, nullptr, 3);
+        expect(kRed, kGreen, kRed);
+        view->erase(&later);
         view->erase(&shape);
         expect(kRed, kRed, kRed);
         kernel->deleteModel(own);
