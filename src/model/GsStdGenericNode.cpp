@@ -624,13 +624,10 @@ void GsStdGenericNode::drawWorldChildren(GsViewState& view, bool areHeldBack) {
                     entity->genericImp().mergedShapes = nullptr;
                     entity->takeNewStamp();
                 }
-        // Other views showed them by these shapes.
-        std::vector<GsSceneModel*> models;
-        collectModels(models);
-        for (GsSceneModel* model : models)
-            for (const auto& shown : toGsModel(model)->viewEntries())
-                if (shown->view != &view)
-                    shown->view->noteRegenerated(*this, *toGsModel(model));
+        // Other views showed them by these shapes, and other models in this one.
+        for (const GsNodeInstance* shown : instances())
+            if (GsModel* model = toGsModel(shown->model()); shown->view() != &view || model != view.walk().model)
+                static_cast<GsModelObserver*>(shown->view())->noteRegenerated(*this, *model);
         merged = nullptr;
     }
     if (GsNodeConsolidation* siblings = view.walk().siblings;
