@@ -248,7 +248,7 @@ private:
     std::map<GsNode*, int32_t> m_roots;        // how often each was added, one reference for each time
     std::vector<ZxGsModelReactor*> m_reactors; // not owned
     std::set<ZxDbObjectId> m_dimmingExclusions;
-    std::set<ZxDbObjectId> m_erasedLooks;                         // layers, styles, images... that may come back
+    std::set<ZxDbObjectId> m_erasedLooks;                               // layers, styles, images... that may come back
     std::multimap<ZxDbObjectId, GsHandleTo<GsNode>> m_erasedReferences; // from what may come back to what named it
     /// How the host has moved the entities of a block, with the places of erased ones.
     struct MovedOrder {

@@ -87,7 +87,6 @@ void GsRenderOrderChangePacketWrapper::apply(GsObjectManager* manager, const GsC
     }
     if (!world)
         return;
-    const AutoPtr<IChangePacket> packet =
-        new VYR::Tessaro::RenderOrderChangePacket(m_node.Get(), world, m_order);
+    const AutoPtr<IChangePacket> packet = new VYR::Tessaro::RenderOrderChangePacket(m_node.Get(), world, m_order);
     target->ChangeNode(packet.Get());
 }

@@ -19,10 +19,10 @@ struct State {
     bool isDragged = false, isLabelMoved = false, hasLostPart = false, isSwapped = false, isBlockLarger = false;
 };
 
-constexpr bool State::*kSwitches[]{&State::isLit,         &State::isWhite,    &State::isBold,
-                                   &State::isExcluded,    &State::isFrozen,   &State::isRecoloured,
-                                   &State::isDragged,     &State::isLabelMoved, &State::hasLostPart,
-                                   &State::isSwapped,     &State::isBlockLarger};
+constexpr bool State::*kSwitches[]{&State::isLit,      &State::isWhite,      &State::isBold,
+                                   &State::isExcluded, &State::isFrozen,     &State::isRecoloured,
+                                   &State::isDragged,  &State::isLabelMoved, &State::hasLostPart,
+                                   &State::isSwapped,  &State::isBlockLarger};
 constexpr const char* kNames[]{"lit",     "white",       "line weights", "layer excluded", "layer frozen", "layer red",
                                "dragged", "label moved", "part erased",  "parts swapped",  "block edited"};
 
