@@ -1,6 +1,7 @@
 // What the main thread does around the draw thread's frames: it asks for redraws, and lets go of all that hangs on the
 // virtual device when that one is replaced.
 
+#include "common/GsDoor.h"
 #include "common/GsGlobals.h"
 #include "common/GsNames.h"
 #include "drawthread/GsDrawThread.h"
@@ -39,12 +40,6 @@ public:
     GsDrawDevice* const device;
     std::atomic<bool> cancelled{false};
 };
-
-std::vector<GsDrawView*> drawViewsOf(const GsDevice* device) {
-    const GsDrawDevice* drawDevice = device->drawDevice();
-    return drawDevice ? std::vector<GsDrawView*>(drawDevice->views().begin(), drawDevice->views().end())
-                      : std::vector<GsDrawView*>();
-}
 
 std::wstring upperCase(std::wstring text) {
     std::ranges::transform(text, text.begin(), [](wchar_t c) { return std::towupper(c); });
@@ -85,20 +80,18 @@ void GsDrawThread::resetVirtualDevice(const VYR::Devices::ACreationParameters* p
     waitForQueueEmpty();
     flushPendingInstances();
     setImmediateInstanceRelease(true);
-    const std::vector<GsDevice*>& devices = GsGlobals::get().devices;
-    for (GsDevice* device : devices)
-        for (GsDrawView* drawView : drawViewsOf(device))
-            if (GsView* view = drawView->hostView()) {
-                view->invalidateAllModels();
-                view->flushChangePackets();
-            }
+    std::vector<GsView*> views; // those that have been drawn; one that has left its window keeps its worlds
+    std::ranges::copy_if(GsView::all(), std::back_inserter(views), &GsView::drawView);
+    for (GsView* view : views) {
+        view->invalidateAllModels();
+        view->flushChangePackets();
+    }
     send("resetVirtualDevice", [&] {
-        for (GsDevice* device : devices) {
-            for (GsDrawView* view : drawViewsOf(device))
-                view->releaseDeviceResources();
+        for (const GsView* view : views)
+            view->drawView()->releaseDeviceResources();
+        for (const GsDevice* device : GsGlobals::get().devices)
             if (device->drawDevice())
                 device->drawDevice()->deviceChanged();
-        }
         if (!parameters)
             return;
         VYR::Text::TextGlobalSetting::ReleaseDevice();
@@ -112,11 +105,10 @@ void GsDrawThread::resetVirtualDevice(const VYR::Devices::ACreationParameters* p
         const VYR::Devices::AVirtualDevice* device = GsGlobals::get().virtualDevice;
         if (!device || !device->IsValid())
             return;
-        for (GsDevice* hostDevice : devices)
-            for (GsDrawView* view : drawViewsOf(hostDevice)) {
-                view->reset(true);
-                if (GsView* hostView = view->hostView())
-                    hostView->setInvalid(true);
+        for (GsView* view : views)
+            if (view->gsDevice()) {
+                view->drawView()->reset(true);
+                view->setInvalid(true);
             }
     });
     setImmediateInstanceRelease(false);
@@ -130,6 +122,8 @@ std::wstring switchVirtualDevice(const std::wstring& keyword) {
     GsDrawThread* thread = globals.drawThread;
     if (!device || !thread)
         return kUnchanged;
+    if (GsDoor::isInCallback())
+        return {}; // what is under way stands on the present one
     const std::wstring key = upperCase(keyword), current = virtualDeviceDisplayName(*device, 1);
     if (key == upperCase(current) || (key == L"SW" && current == L"swDx11"))
         return kUnchanged;

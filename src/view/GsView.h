@@ -52,6 +52,8 @@ public:
     ~GsView() override;
     /// Whether it is a view that hasn't been deleted.
     static bool exists(const ZxGsView* view);
+    /// Those in no window, too.
+    static const std::set<GsView*, std::less<>>& all();
     GsView(const GsView&) = delete;
     GsView& operator=(const GsView&) = delete;
 
