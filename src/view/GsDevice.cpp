@@ -244,6 +244,8 @@ void GsDevice::update(ZxGsDCRect* updateRect, bool asynchronous) {
         updateViews(updateRect);
     else
         drawComplete([&] { updateViews(updateRect); });
+    if (asynchronous && !canWait)
+        drawEdits(updateRect);
     if (canWait && std::ranges::any_of(m_views, &GsView::isWaitingForJobs)) {
         if (!std::exchange(m_isPutOff, true))
             m_drawDevice->beginProgress();
@@ -268,14 +270,27 @@ void GsDevice::drawComplete(const std::function<void()>& draw) {
     // nothing new, and so keeps nobody waiting.
     const auto isWaiting = [&] { return std::ranges::any_of(m_views, &GsView::isWaitingForJobs); };
     while (thread && thread->finishRegenerations(isWaiting) &&
-           std::ranges::count_if(m_views, &GsView::takeProgress) > 0 && GsGlobals::get().breaks() == breaks) {
-        for (GsView* view : m_views)
-            view->setCollecting(true);
-        draw();
-        for (GsView* view : m_views)
-            view->setCollecting(false);
-    }
+           std::ranges::count_if(m_views, &GsView::takeProgress) > 0 && GsGlobals::get().breaks() == breaks)
+        collectResults(draw);
     m_updating = false;
+}
+
+void GsDevice::collectResults(const std::function<void()>& draw) {
+    for (GsView* view : m_views)
+        view->setCollecting(true);
+    draw();
+    for (GsView* view : m_views)
+        view->setCollecting(false);
+}
+
+/// A frame in which the camera moves can't be put off, and edited entities would be missing from it. Mostly they are
+/// few, and draw themselves in a moment.
+void GsDevice::drawEdits(ZxGsDCRect* updateRect) {
+    constexpr int64_t kMoment = 10; // milliseconds
+    const auto isWaiting = [&] { return std::ranges::any_of(m_views, &GsView::isWaitingForJobs); };
+    GsMainThread* thread = GsGlobals::get().mainThread;
+    if (thread && isWaiting() && thread->finishRegenerations(isWaiting, kMoment))
+        collectResults([&] { updateViews(updateRect); });
 }
 
 void GsDevice::updateViews(ZxGsDCRect* updateRect) {

@@ -46,6 +46,7 @@ std::set<GsView*, std::less<>>& allViews() {
 }
 } // namespace
 
+const std::set<GsView*, std::less<>>& GsView::all() { return allViews(); }
 bool GsView::exists(const ZxGsView* view) { return allViews().contains(view); }
 
 GsView::GsView(const ZxGsClientViewInfo* info)
@@ -517,9 +518,13 @@ void GsView::addClippedDirtyRect(const ZxGsDCRect& rect) {
 
 bool GsView::isValid() const {
     // Hosts update until everything is valid, and a minimised window has nothing to show.
-    const bool hasRoom = !m_device || !isEmpty(m_viewport.clippedRect);
+    if (m_device && isEmpty(m_viewport.clippedRect))
+        return true;
+    // What the user has broken off is due once he lets go. Until then the host would only be kept busy.
+    if (m_isInterrupted)
+        return GsGlobals::get().recheckUserBreak();
     const bool hasNewCamera = m_device && m_drawView && !showsItsCamera();
-    return !hasRoom || (m_invalidation.isClean() && !m_regenerated.any && !hasNewCamera);
+    return m_invalidation.isClean() && !m_regenerated.any && !hasNewCamera;
 }
 
 void GsView::invalidateAll() {

@@ -4,6 +4,7 @@
 #include "drawthread/GsDrawThread.h"
 #include "frame/GsFadeSettings.h"
 #include "frame/GsVirtualDevice.h"
+#include "host/ZxDbHostApplicationServices.h"
 #include "host/ZxGsClientViewInfo.h"
 #include "host/ZxGsKernelReactor.h"
 #include "kernel/GsExports.h"
@@ -83,6 +84,42 @@ TEST_P(Lifecycle, editedEntitiesDontVanishUntilTheyAreDrawnAnew) {
     EXPECT_EQ(pixel(3, 3), GetParam() ? kGreen : kRed);
     idle();
     EXPECT_EQ(pixel(3, 3), kRed);
+}
+
+TEST_P(Lifecycle, editedEntitiesStayWhileTheCameraMoves) {
+    fill();
+    draw();
+    for (int i = 1; i <= 20; ++i) {
+        cells[0]->changed();
+        lookAt({i % 2 * 0.1, 0, 0});
+        device->updateAsynchronously(nullptr);
+        GsGlobals::get().drawThread.load()->waitForQueueEmpty();
+        ASSERT_EQ(pixel(3, 3), kGreen) << i;
+        GetQorInternalServicesInstance()->runMainThreadRequests(1);
+    }
+}
+
+/// The user holds the key that breaks off a redraw for some turns of the host's loop.
+TEST_P(Lifecycle, whatWasBrokenOffIsDueWhenTheUserLetsGo) {
+    fill();
+    static ZxDbHostApplicationServices services;
+    ZxDbHostApplicationServices* const former = zxdbHostApplicationServices();
+    zxdbSetHostApplicationServices(&services);
+    draw();
+    model->invalidate(ZxGsModel::kHintAll);
+    services.setUserBreak(1);
+    draw();
+    EXPECT_LT(shown(), kRows * kRows);
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_TRUE(device->isValid()) << "the host would be kept busy";
+        draw();
+    }
+    services.setUserBreak(0);
+    EXPECT_FALSE(device->isValid());
+    draw();
+    EXPECT_EQ(shown(), kRows * kRows);
+    EXPECT_TRUE(device->isValid());
+    zxdbSetHostApplicationServices(former);
 }
 
 TEST_P(Lifecycle, resultsShowInEveryWindow) {

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <limits>
 
 class GsDevice;
 class GsLODRequestPacket;
@@ -28,9 +29,10 @@ public:
     /// A level of detail is wanted that has not been made.
     void requestLOD(const GsPtr<GsLODRequestPacket>& packet);
 
-    /// Serves the queue until nobody waits for a regeneration any more. False when that can't be: an entity that is
-    /// being regenerated asks.
-    bool finishRegenerations(const std::function<bool()>& isWaiting);
+    /// Serves the queue until nobody waits for a regeneration any more. False when the time is up before, and when that
+    /// can't be: an entity that is being regenerated asks.
+    bool finishRegenerations(const std::function<bool()>& isWaiting,
+                             int64_t milliseconds = std::numeric_limits<int64_t>::max());
 
 private:
     void drawEntity(GsRegenPacket& packet);
