@@ -69,7 +69,8 @@ public:
     virtual bool setWriteDepthBuffer(ZxGsView*, bool) = 0;
     virtual void slot11() {}
     virtual void slot12() {}
-    /// The material means nothing to the host.
+    /// The material means nothing to the host. Its picture is one unit of the thing large, before the thing's
+    /// transforms.
     virtual GsMaterial* createImageMaterial(const wchar_t* first, const wchar_t* second, bool hasTransform,
                                             const float transform[3], float angleDegrees) = 0;
     virtual void deleteMaterial(GsMaterial*) = 0;
@@ -101,7 +102,7 @@ public:
     virtual void viewportDrawPath(ZxGiCommonDraw*, ZxArray<ZxGsDrawableLink>&) = 0;
     virtual void setViewVisualStyle(ZxGsView*, ZxDbObjectId) = 0;
     virtual void resetTransformLink(ZxGsView*, uint64_t viewportObjectId) = 0;
-    /// What the view covers of its window, in pixels.
+    /// The view's size in pixels, from 0, 0.
     virtual bool viewExtents(ZxGsView*, ZxGePoint3d& min, ZxGePoint3d& max) = 0;
     virtual uint32_t highlightSettingA(ZxGsDevice*) = 0;
     virtual uint32_t highlightSettingB(ZxGsDevice*) = 0;
@@ -120,6 +121,7 @@ public:
     virtual void setModelSwitch(ZxGsModel*, uint8_t) = 0;
     /// Other than 0: the view leaves its own background out until it gets another visual style.
     virtual void setContextSwitch(ZxGsView*, uint8_t) = 0;
+    /// Lines between the first and the second point, the third and the fourth, and so on.
     virtual bool drawPolylinePoints(ZxGiGeometry*, uint32_t n, const ZxGePoint3d*) = 0;
     /// Answers the length of the reply.
     virtual uint32_t runDiagnosticCommand(GsDebugContext&, uint32_t count, const wchar_t* const* words) = 0;
@@ -159,7 +161,8 @@ public:
                              double widthFactor, int32_t mode, int32_t count, ZxGePoint3d* boxA, ZxGePoint3d* boxB,
                              double* advances) = 0;
     virtual int32_t fontMetrics(const ZxGsFontRecord&, ZxGsFontMetrics&) = 0;
-    virtual int32_t characterWidth(const ZxGsFontRecord&, wchar_t, double height, double, double, double& width) = 0;
+    virtual int32_t characterWidth(const ZxGsFontRecord&, wchar_t, double height, double unused, double widthFactor,
+                                   double& width) = 0;
     virtual bool extendedGeometryCall(ZxGiGeometry*, const uint64_t args[8]) = 0;
     virtual void drawToMetafile(const ZxArray<ZxWmfPainter*>&, HDC) = 0;
     virtual GsWmfPainterBuilder* painterBuilder() = 0;

@@ -40,12 +40,10 @@ public:
         Setting<bool> queueRegeneration = false;
         Setting<bool> postProcessOnRegenThread = false;
         Setting<bool> packets = false;
-        Setting<bool> appendResults = false;
-        Setting<bool> skipMaterialAttributes = false;
         Setting<bool> bridgeMode = false;
         Setting<bool> viewportSnapshots = false;
         Setting<bool> updateMode = false;
-        Setting<bool> syncRedraw = false;
+        Setting<bool> syncRedraw = false; // these two are for the host's own code: the system only sets them
         Setting<bool> syncRegen = false;
         Setting<bool> ignoreHint4 = false;
         Setting<bool> perViewportLayers = false;
@@ -82,9 +80,6 @@ public:
         Setting<uint32_t> imageReadOption = 0;
         Setting<bool> legacyHighlight = false;
         Setting<bool> occlusion = false;
-        Setting<bool> imageRendering = false;
-        Setting<bool> progressiveRendering = true;
-        Setting<int> renderQuality = 0;
 
         /// Driver modules of the older library. Set before the kernel starts.
         std::wstring driverModule = L"interactive17.pvd";

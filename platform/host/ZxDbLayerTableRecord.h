@@ -17,11 +17,13 @@ class ZxDbLayerTableRecord : public ZxDbSymbolTableRecord {
     };
     /// Call changed() after writing to them.
     Values values;
+    /// They count with Spanlet::global()->config()->perViewportLayers only. To hide a layer in one view:
+    /// ZxGsView::excludeLayer.
     std::map<ZxDbObjectId, Values> viewportValues;
 
     /// Each raises the layer's event when it changes something. A layer that is off hides the entities on it, a frozen
-    /// one also all that inserts on it hold. Locking keeps entities from being changed by the program's user; it
-    /// doesn't show.
+    /// one also all that inserts on it hold. Lamps on a layer that is off still shine, frozen ones don't. Locking
+    /// keeps entities from being changed by the program's user; it doesn't show.
     bool isOff() const { return (values.flags & kFiltered) != 0; }
     void setOff(bool on) { setFlag(kFiltered, on); }
     bool isFrozen() const { return (values.flags & kNotShown) != 0; }

@@ -23,7 +23,9 @@ class ZxGiGeometry : public ZxRxObject {
     virtual ZxGeMatrix3d pushPositionTransform(uint32_t, const ZxGePoint3d&) = 0;
     virtual ZxGeMatrix3d pushScaleTransform2(uint32_t, const ZxGeVector2d&) = 0;
     virtual ZxGeMatrix3d pushScaleTransform(uint32_t, const ZxGeVector3d&) = 0;
+    /// 1 and 2: what follows faces the eye; others turn nothing.
     virtual ZxGeMatrix3d pushOrientationTransform(uint32_t) = 0;
+    /// Circles and polygons are filled, unless the traits say kFillNever.
     virtual bool circleByThreePoints(const ZxGePoint3d&, const ZxGePoint3d&, const ZxGePoint3d&) = 0;
     virtual bool circle(const ZxGePoint3d& centre, double radius, const ZxGeVector3d& normal) = 0;
     virtual bool circularArcByThreePoints(const ZxGePoint3d& start, const ZxGePoint3d& onArc, const ZxGePoint3d& end,

@@ -48,6 +48,8 @@ class ZxGiPointLightTraits : public ZxGiStandardLightTraits {
     virtual ZxGePoint3d position() const = 0;
     virtual void lightAttenuation(ZxGiLightAttenuation&) const = 0;
     virtual void setAttenuation(const ZxGiLightAttenuation&) = 0;
+    /// Traced pictures take it times the intensity, and less by the square of the distance: what lies at a distance of
+    /// d wants 1500 * d * d. The window takes the intensity alone.
     virtual void setPhysicalIntensity(double) = 0;
     virtual double physicalIntensity() const = 0;
     virtual void setLampColor(double r, double g, double b) = 0;

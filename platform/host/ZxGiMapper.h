@@ -18,6 +18,7 @@ public:
     /// Bits: 1 none, 2 follow the object, 4 use the model transform.
     int autoTransform() const { return m_autoTransform; }
     void setAutoTransform(int value) { m_autoTransform = value; }
+    /// Places the picture on the thing: scaling(40, 40, 40) makes it 40 units large.
     const ZxGeMatrix3d& transform() const { return m_transform; }
     void setTransform(const ZxGeMatrix3d& value) { m_transform = value; }
 

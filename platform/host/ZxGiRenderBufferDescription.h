@@ -3,7 +3,8 @@
 #include <cstdint>
 
 struct ZxGiRenderBufferDescription {
-    uint32_t kind = 0, layout = 0;
+    uint32_t kind = 0; // of what the vertices make: 1 points, 2 lines, 3 triangles
+    uint32_t layout = 0;
     int32_t valuesPerVertex = 0;
     const float* values = nullptr;
     int32_t valueCount = 0;

@@ -11,7 +11,8 @@ class ZxGiSubEntityTraits : public ZxRxObject {
     ZXRX_CLASS(ZxGiSubEntityTraits)
     virtual void setColor(uint16_t index) = 0;
     virtual void setTrueColor(const ZxCmEntityColor&) = 0;
-    /// Null id changes nothing.
+    /// Null id changes nothing. Colours by layer come from it, and nothing shows while it is off or frozen; linetype,
+    /// line weight and transparency by layer stay those of the entity's own.
     virtual void setLayer(ZxDbObjectId) = 0;
     virtual void setLineType(ZxDbObjectId) = 0;
     virtual void setSelectionMarker(int64_t) = 0;
@@ -33,6 +34,7 @@ class ZxGiSubEntityTraits : public ZxRxObject {
     virtual Quor::ErrorStatus setShadowFlags(uint32_t) = 0;
     /// True = selection-only geometry.
     virtual void setSelectionGeom(bool) = 0;
+    /// Not for what a block holds: that takes a visual style with kOverrideTransparency (copyVisualStyle).
     virtual void setTransparency(const ZxCmTransparency&) = 0;
     /// For the areas that `edge` describes; polygons and other filled figures stay plain. Copied; null = none.
     virtual void setFill(const ZxGiFill*) = 0;

@@ -37,7 +37,7 @@ class ZxGiVisualStyle : public ZxRxObject {
         kEdgeOverhang = 18,        ///< pixels that edges go on past their ends, with kOverhangs
         kEdgeJitter = 19,          ///< 1 to 3: how many strokes an edge has, with kJitters
         kSilhouetteColor = 20,
-        kSilhouetteWidth = 21, ///< pixels
+        kSilhouetteWidth = 21, ///< pixels, half of which are drawn; round bodies hide the inner part of these
         kHaloGap = 22,         ///< pixels left free beside what lies in front, with kLeavesGaps
         // The whole
         kDisplay = 25,       ///< DisplayPart bits

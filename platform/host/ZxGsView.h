@@ -86,7 +86,9 @@ public:
     virtual void turnCamera(double, double) = 0;
     virtual bool pointInView(const ZxGePoint3d&) = 0;
     virtual bool extentsInView(const ZxGePoint3d&, const ZxGePoint3d&) = 0;
-    /// The caller ends the clone through the kernel.
+    /// The clone shows with model mode 0 nothing, 1 the drawing, 2 previews and highlights, too. For a picture larger
+    /// than the window add one to a device without a window (createDevice(nullptr, 1)) that was told its size by
+    /// onSize, and take the device's getSnapShot. The caller ends the clone through the kernel.
     virtual ZxGsView* clone(bool copyState, uint32_t modelMode) = 0;
     virtual int32_t slot67() { return 0; }
     virtual bool takeRefusedChange() = 0;
@@ -116,11 +118,11 @@ public:
     virtual void getModels(ZxArray<ZxGsModel*>&) = 0;
     virtual ZxGsClientViewInfo* clientViewInfo() = 0;
     virtual bool pointInClipRegion(int32_t x, int32_t y) = 0;
-    /// New image or null.
+    /// New image or null. The rectangle gives its size alone; the offset counts from the view's lower left corner.
     virtual std::unique_ptr<Imvo::Image> captureImage(const ZxGsDCPoint& offset, const ZxGsDCRect&, bool rowOrder,
                                                       GS::ImageOrientation, bool fromRayTracer) = 0;
-    /// The same in the window. 1: the ray tracer has no memory; else 0, also when it isn't enabled or another device has
-    /// it: isInteractiveRenderRunning tells.
+    /// The same in the window. 1: the ray tracer has no memory; else 0, also when it isn't enabled or another device
+    /// has it: isInteractiveRenderRunning tells.
     virtual int32_t beginInteractiveRender(ZxGsRenderProgressMonitor*) = 0;
     virtual void endInteractiveRender() = 0;
     virtual bool isInteractiveRenderRunning() const = 0;

@@ -9,13 +9,15 @@ public:
     virtual void setViewMode(uint32_t) = 0;
     virtual bool sharesRenderTypeWith(const ZxArray<ZxGsModel*>&) const = 0;
     /// Models with small ones lie below others of their render type. 0xFFFFFFFF at first; with others nothing is lit.
+    /// Set it before a view gets something of the model.
     virtual void setOrderValue(uint32_t) = 0;
     virtual uint32_t orderValue() const = 0;
     /// An object takes kColorStrength from b where that differs from a's, and nothing else.
     virtual bool setObjectVisualStyleOverride(const ZxGiVisualStyle& a, const ZxGiVisualStyle& b, ZxGiDrawable*) = 0;
     virtual bool removeObjectVisualStyleOverride(ZxGiDrawable*) = 0;
     virtual void setViewActive(ZxGsView*, uint8_t) = 0;
-    /// The host adds it as root and gives it back. Null view = all views (also below).
+    /// The host adds it as root and gives it back. Calls below that name a view mean the root that was made with that
+    /// view, and null the one that was made with null, which all views may show.
     virtual ZxGiDrawable* createHighlightDrawable(ZxGsNode*, int64_t marker, uint32_t style, ZxGsView*) = 0;
     virtual void destroyHighlightDrawable(ZxGiDrawable*) = 0;
     /// True may mean "queued".

@@ -29,7 +29,7 @@ void GsFastEndInteractivity(ZxGsView* view);
 void GsTorvGetLightParameters(ZxGsView* view, uint64_t, uint64_t, uint8_t* color);
 void GsTorvSetDimmingEnable(ZxGsView* view, bool on);
 void GsTorvSetDimmingMaterial(const uint8_t* color, float transparency);
-/// Drawables that aren't dimmed; null: none is left out.
+/// Drawables that aren't dimmed; null: none is left out. Until a model is given a list nothing of it is dimmed.
 void GsTorvSetDimmingMaterialExclusionList(ZxGsModel* model, const ZxArray<ZxGiDrawable*>* drawables);
 void GsTorvSetDimmingMaterialExclusionListByID(ZxGsModel* model, const ZxArray<ZxDbObjectId>* ids);
 void GsTorvSetLightParameters(ZxGsView* view, uint64_t, uint64_t, const uint8_t* color);
