@@ -10,6 +10,9 @@ namespace {
 
 class Doors : public testing::TestWithParam<std::tuple<bool, size_t>> {};
 
+/// Each a test of its own, for they take long.
+class RandomSessions : public testing::TestWithParam<std::tuple<bool, unsigned>> {};
+
 } // namespace
 
 TEST_P(Doors, everyCallFromWithinACallback) {
@@ -28,11 +31,12 @@ TEST_P(Doors, everyCallFromWithinACallback) {
     }
 }
 
-TEST(Doors, randomSessions) {
-    for (const bool threaded : {false, true})
-        for (unsigned seed = 1; seed <= 8; ++seed)
-            EXPECT_EQ(playSession(threaded, seed), "") << seed << (threaded ? " threaded" : "");
+TEST_P(RandomSessions, endAsAFreshStart) {
+    const auto [threaded, seed] = GetParam();
+    EXPECT_EQ(playSession(threaded, seed), "");
 }
+
+INSTANTIATE_TEST_SUITE_P(Threads, RandomSessions, testing::Combine(testing::Bool(), testing::Range(1u, 9u)));
 
 INSTANTIATE_TEST_SUITE_P(Threads, Doors, testing::Combine(testing::Bool(), testing::Range(size_t(0), places().size())),
                          [](const auto& info) {

@@ -5,7 +5,7 @@
 #include "host/ZxQorSelectionRequest.h"
 #include "worlds/GsSelectionWorld.h"
 
-#include <chrono>
+#include <ctime>
 #include <gtest/gtest.h>
 
 namespace {
@@ -81,15 +81,14 @@ TEST_P(Pick, StaysFastInALargeDrawing) {
                            draw.rectangle({i % kRows * 10.0, i / kRows * 10.0, 0}, 5, 5, 0).Get());
     draw.thread().commitChangePacket(draw.view, queue);
     EXPECT_EQ(pick(Data::kRectangleTouching, {1, 3, 60, 62}).size(), 1u);
-    // The quickest one: others may have waited for the machine.
-    double quickest = 1e9;
+    // Milliseconds of work, and the least of them: other programs hardly change it.
+    double least = 1e9;
     for (int i = 0; i < 20; ++i) {
-        const auto start = std::chrono::steady_clock::now();
+        const std::clock_t start = std::clock();
         EXPECT_EQ(pick(Data::kRectangleTouching, {11, 13, 60, 62}).size(), 1u);
-        const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
-        quickest = std::min(quickest, time.count());
+        least = std::min(least, double(std::clock() - start) * 1e3 / CLOCKS_PER_SEC);
     }
-    EXPECT_LT(quickest, 5); // under a millisecond in a release build; a search of all nodes takes longer in any
+    EXPECT_LT(least, 5); // under a millisecond in a release build; a search of all nodes takes longer in any
 }
 
 TEST(SelectionWorld, ChangesItsFormWithItsSize) {
