@@ -78,7 +78,7 @@ int find(const Table& table, const std::string& name, std::string& unknown) {
     return 0;
 }
 
-constexpr std::array kLayouts{"apart", "in a block", "piled"};
+constexpr std::array kLayouts{"apart", "in a block", "piled", "printed", "traced"};
 
 } // namespace
 
@@ -212,21 +212,31 @@ const std::vector<Look>& looks() {
     return all;
 }
 
+bool Scene::fits(const Thing& thing, const Dress& dress, const Look& look) const {
+    if (!isPile())
+        return true;
+    const bool isLit = look.style.trait(ZxGiVisualStyle::kFaces).asInt() == ZxGiVisualStyle::kMaterialFaces;
+    return !thing.isBody && !look.mixes && // of bodies the higher one covers the others
+           (layout == kPiled || (!dress.isSeenThrough && isLit == (layout == kTraced))) &&
+           (layout != kTraced || thing.isArea);
+}
+
 Scene Scene::random(unsigned seed) {
     std::mt19937 random(seed);
     const auto below = [&](size_t n) { return int(random() % n); };
-    Scene scene{Layout(seed % 3), 0, {}};
+    Scene scene{Layout(seed % kLayouts.size()), 0, {}};
+    const size_t area = size_t(std::ranges::find(things(), true, &Thing::isArea) - things().begin());
     do
         scene.look = below(looks().size());
-    while (scene.layout == kPiled && looks()[size_t(scene.look)].mixes);
+    while (!scene.fits(things()[area], dresses()[0], looks()[size_t(scene.look)]));
     // Only things of a kind are drawn as one: every other scene has but a few.
-    const std::array few{0, below(things().size()), below(things().size())};
-    const int count = scene.layout == kPiled ? 6 : kColumns * kRows;
-    while (int(scene.pieces.size()) < count) {
-        const int thing = seed / 3 % 2 ? few[size_t(below(few.size()))] : below(things().size());
-        if (scene.layout == kPiled && things()[size_t(thing)].isBody)
-            continue; // the higher one covers the others
-        scene.pieces.push_back({thing, std::max(0, below(dresses().size() + 3) - 3), int(scene.pieces.size())});
+    const std::array few{area, size_t(below(things().size())), size_t(below(things().size()))};
+    const size_t count = scene.isPile() ? 6 : kColumns * kRows;
+    while (scene.pieces.size() < count) {
+        const size_t thing = seed % 2 ? few[size_t(below(few.size()))] : size_t(below(things().size()));
+        const int dress = std::max(0, below(dresses().size() + 3) - 3);
+        if (scene.fits(things()[thing], dresses()[size_t(dress)], looks()[size_t(scene.look)]))
+            scene.pieces.push_back({int(thing), dress, int(scene.pieces.size())});
     }
     return scene;
 }
@@ -256,7 +266,7 @@ std::string Scene::name() const {
 ZxGePoint3d Scene::cornerOf(const Piece& piece) const {
     constexpr double kRim = (kCell - Thing::kSize) / 2.0;
     const double tall = looks()[size_t(look)].isTilted ? kTall : 1;
-    if (layout == kPiled) // some way from each other, so that all are seen
+    if (isPile()) // some way from each other, so that all are seen
         return {kRim + (piece.number * 5 % 9 - 4) * 1.5, kRim * tall + (piece.number * 7 % 9 - 4) * 1.5, 0};
     return {kRim + piece.number % kColumns * kCell, (kRim + piece.number / kColumns * kCell) * tall, 0};
 }

@@ -89,7 +89,7 @@ void Sheet::add(const std::vector<Scene::Piece>& pieces, int cell) {
                         })->objectId();
 
     // Places in the window, from its lower left corner on.
-    const bool isPile = m_scene.layout == Scene::kPiled, isCell = cell >= 0 || isPile;
+    const bool isPile = m_scene.isPile(), isCell = cell >= 0 || isPile;
     const int place = std::max(cell, 0), x = place % Scene::kColumns * Scene::kCell,
               y = place / Scene::kColumns * Scene::kCell;
     const int width = isCell ? Scene::kCell : kWidth, height = isCell ? Scene::kCell : kHeight;

@@ -4,6 +4,7 @@
 //     build/release/bin/together_tests --try LAYOUT LOOK NUMBER THING DRESS ...    one scene; pictures go to $OUT
 //
 // Names are those of the tables in Scene.cpp, as the differences print them.
+#include "raytracer/LumexToolkit.h"
 #include "together/Sheet.h"
 
 #include <gtest/gtest.h>
@@ -38,6 +39,30 @@ Picture laidOver(const Scene& scene, const Picture& onBlack, const Picture& onWh
     return whole;
 }
 
+/// Whether areas that both pictures show have other colours, however they are lit.
+bool coverOtherwise(const Picture& a, const Picture& b) {
+    constexpr int kFewPixels = 8, kTolerance = 70;
+    const auto isInside = [](const Picture& picture, int x, int y) {
+        for (int j = y - 2; j <= y + 2; ++j)
+            for (int i = x - 2; i <= x + 2; ++i)
+                if (!isAlike(picture.at(i, j), picture.at(x, y)))
+                    return false;
+        return true;
+    };
+    const auto hue = [](uint32_t color) {
+        const uint32_t most = std::max({color >> 16 & 255, color >> 8 & 255, color & 255});
+        uint32_t bright = 0;
+        for (const int shift : {16, 8, 0})
+            bright = bright << 8 | (most < 30 ? 0 : (color >> shift & 255) * 255 / most);
+        return bright;
+    };
+    int count = 0;
+    for (int y = 2; y < kCell - 2; ++y)
+        for (int x = 2; x < kCell - 2; ++x)
+            count += isInside(a, x, y) && isInside(b, x, y) && !isAlike(hue(a.at(x, y)), hue(b.at(x, y)), kTolerance);
+    return count > kFewPixels;
+}
+
 std::vector<std::string> compare(GsKernelFixture& kernel, const Scene& scene, const char* picturesTo = nullptr) {
     std::vector<std::string> found;
     const auto keep = [&](const Picture& picture, const std::string& name) {
@@ -45,7 +70,7 @@ std::vector<std::string> compare(GsKernelFixture& kernel, const Scene& scene, co
             picture.save(std::string(picturesTo) + "/" + name + ".png");
     };
     Sheet together(kernel, scene, true), alone(kernel, scene, false);
-    if (scene.layout == Scene::kPiled) {
+    if (scene.isPile()) {
         const Picture whole = together.frame(), expected = laidOver(scene, alone.frame(), alone.frame(0xFFFFFFFF));
         keep(whole, "together");
         keep(expected, "alone");
@@ -55,6 +80,12 @@ std::vector<std::string> compare(GsKernelFixture& kernel, const Scene& scene, co
                 seen.pixels.push_back(whole.at(x, y + whole.height - kCell));
         if (differ(seen, expected, 0, 0, kCell))
             found.push_back("picture");
+        if (scene.layout != Scene::kPiled) {
+            const Picture other = scene.layout == Scene::kPrinted ? together.paper() : together.traced();
+            keep(other, "other");
+            if (coverOtherwise(seen, other))
+                found.push_back(scene.layout == Scene::kPrinted ? "paper" : "traced picture");
+        }
         return found;
     }
     constexpr int kPlain = -1;
@@ -118,7 +149,6 @@ int tryRandom(unsigned count, unsigned seed) {
     std::set<std::string> known; // one scene shows a difference, the others only repeat it
     for (unsigned i = 0; i < count; ++i) {
         const Scene scene = Scene::random(seed + i);
-        std::printf("%s\n", scene.name().c_str());
         for (const std::string& difference : compare(kernel, scene)) {
             const Scene smaller = shrink(kernel, scene, difference);
             std::string kind = smaller.name();
@@ -150,6 +180,7 @@ int tryOne(const std::vector<std::string>& words) {
 } // namespace
 
 int main(int argc, char** argv) {
+    VYR::Lumex::LumexToolkit::Enable(true); // before the first kernel starts
     const std::string command = argc > 1 ? argv[1] : "";
     if (command == "--random" && argc > 2)
         return tryRandom(unsigned(std::atoi(argv[2])), argc > 3 ? unsigned(std::atoi(argv[3])) : 1);

@@ -989,7 +989,8 @@ void main() {
     // 0: rings about the line of sight; 2: what a striped room would mirror; else straight across.
     vec3 seen = uExtra[2].z == 2.0 ? reflect(Sight(), normal) : normal;
     float place = uExtra[2].z == 0.0 ? length(normal.xy) : dot(seen.xy, vec2(cos(uExtra[2].x), sin(uExtra[2].x)));
-    outColour = fract(place * max(uExtra[2].y, 1.0)) < 0.5 ? uExtra[0] : uExtra[1];
+    // What faces the eye lies within a stripe, however it is rounded.
+    outColour = fract(place * max(uExtra[2].y, 1.0) + 1e-3) < 0.5 ? uExtra[0] : uExtra[1];
 #elif defined(DEPTH_MAP)
     float place = uExtra[1].x == 2.0 ? length(vEye) : vEye.z;
     place = (place - uExtra[0].x) / max(uExtra[0].y - uExtra[0].x, 1e-20) + uExtra[0].z;
