@@ -10,6 +10,8 @@
 #include "drawables/attributes/GsPartialVisualStyle.h"
 #include "drawables/containers/GsAttributeContainer.h"
 #include "drawables/containers/GsStdContainer.h"
+#include "drawables/primitives/GsMergedShapes.h"
+#include "drawables/primitives/GsPolyline.h"
 #include "host/Spanlet.h"
 #include "host/ZxDbEntity.h"
 #include "host/ZxDbFunctions.h"
@@ -114,6 +116,14 @@ void addRecorded(GsViewState& view, const GsDrawableList& recorded, GsContainer&
     batcher.target = &container;
     batcher.drawImmediately = false;
     for (const GsPtr<GsDrawable>& drawable : recorded) {
+        const auto* line = drawable->drawableType() == GsDrawableType::PolylineWithMarkers
+                               ? static_cast<const GsPolylineWithMarkers*>(drawable.get())
+                               : nullptr;
+        if (line && (line->primitiveFlags & GsGeometry::kUndashed) && hasDashes(view.traits().top())) {
+            for (const GsPtr<GsPolyline>& piece : line->dashedPieces())
+                batcher.addDrawableBatched(GsPtr<GsDrawable>(piece.get()));
+            continue;
+        }
         batcher.addDrawableBatched(drawable);
         const uint32_t type = drawable->drawableType();
         if (type == GsDrawableType::LinetypeNode || type == GsDrawableType::LayerNode)

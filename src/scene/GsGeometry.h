@@ -16,7 +16,8 @@ public:
         kContinuousLinetype = 0x40,
         kSharedBaseMarker = 0x80,
         kEndToEnd = 0x100,
-        kOutline = 0x200, ///< of faces or a picture: whole, whatever the entity's linetype
+        kOutline = 0x200,  ///< of faces or a picture: whole, whatever the entity's linetype
+        kUndashed = 0x400, ///< in one piece for it has no dashes; with some there are several
     };
 
     void draw(GsViewState& view) override;

@@ -1,4 +1,5 @@
 #include "drawing/DrawingFixture.h"
+#include "drawing/OtherWindow.h"
 #include "host/QorInternalServices.h"
 #include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxDbPolyline.h"
@@ -14,6 +15,7 @@
 #include "scene/GsNodeRegistry.h"
 
 #include <numbers>
+#include <set>
 
 namespace {
 
@@ -414,6 +416,37 @@ TEST_P(Lines, dashesRunOnThroughVerticesOrStartAnewAsThePolylineAsks) {
         EXPECT_FALSE(isDrawn(43, 64)) << "which it doesn't have when the pattern runs on";
         for (ZxDbPolyline* line : lines)
             db.erase(line->objectId());
+    }
+}
+
+TEST_P(Lines, roundedPolylinesAreOfOneShadeAndTakeTheDashesOfTheirLayerAsNewOnesDo) {
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    auto* layer = db.addLayer(L"Blue", ZxCmEntityColor(0xC20000FF));
+    layer->values.linetype = db.continuousLinetype();
+    const double quarter = std::tan(std::numbers::pi / 8);
+    for (const bool plinegen : {false, true}) {
+        auto line = std::make_unique<ZxDbPolyline>();
+        line->vertices = {{{10, 10}}, {{50, 10}, quarter}, {{80, 40}}, {{80, 90}}};
+        line->setPlinegen(plinegen);
+        line->setLineWeight(100);
+        line->setTransparency(ZxCmTransparency(0x02000080));
+        ZxDbPolyline* added = db.addEntity(std::move(line), layer->objectId());
+        draw();
+        std::set<uint32_t> shades;
+        for (const uint32_t color : frame())
+            shades.insert(color & 0xFFFFFF);
+        EXPECT_EQ(shades.size(), 2u) << plinegen;
+
+        layer->values.linetype = dashed->objectId();
+        layer->changed();
+        draw();
+        OtherWindow fresh(kernel, db);
+        GetQorInternalServicesInstance()->setLineWeightDisplay(fresh.device, true);
+        fresh.draw();
+        EXPECT_EQ(frame(), fresh.frame()) << plinegen;
+        db.erase(added->objectId());
+        layer->values.linetype = db.continuousLinetype();
+        layer->changed();
     }
 }
 

@@ -151,5 +151,7 @@ GsPtr<GsPolyline> makeStraightPiece(const CapturedPolyline& polyline, uint32_t d
         piece->primitiveFlags |= GsGeometry::kContinuousLinetype;
     if (polyline.endToEnd)
         piece->primitiveFlags |= GsGeometry::kEndToEnd;
+    if (polyline.isUndashed)
+        piece->primitiveFlags |= GsGeometry::kUndashed | GsGeometry::kNeverMerged;
     return piece;
 }

@@ -20,6 +20,7 @@ struct CapturedPolyline {
     int64_t baseMarker = -1;              ///< of the first segment; negative for none
     bool isCurve = false;                 ///< one piece of a curve
     bool endToEnd = false;                ///< a linetype runs on across the vertices
+    bool isUndashed = false;              ///< it would, but for now there is none
     bool isLetter = false;                ///< has no linetype
     bool hasWalls = false;                ///< whose corners its arcs keep
     const int64_t* markers = nullptr;     ///< one a vertex, may be null

@@ -10,12 +10,12 @@
 #include <vector>
 
 /// The thin segments of a lightweight polyline, for both ways of capture. Those that stay together in one chain have
-/// one dash pattern.
+/// one dash pattern, or none: where they are seen through nobody sees where one ends.
 template <typename Collector>
 class ThinSegments {
 public:
     ThinSegments(Collector& collector, const ZxGeVector3d& normal, bool isDashed)
-        : m_collector(collector), m_normal(normal), m_runsOn(collector.plinegen && isDashed),
+        : m_collector(collector), m_normal(normal), m_isDashed(isDashed), m_runsOn(collector.plinegen || !isDashed),
           m_isRound(!m_runsOn && !collector.hasThickness) {}
 
     void add(const PlineSegment& segment, int64_t marker) {
@@ -43,6 +43,7 @@ public:
             chain.markers = m_markers.data();
             chain.arcs = &m_arcs;
             chain.endToEnd = true;
+            chain.isUndashed = !m_collector.plinegen;
             m_collector.drawPolyline(chain);
         } else if (count > 0) {
             m_collector.polylineWithNormal(count, m_points.data(), &m_normal,
@@ -80,10 +81,11 @@ private:
             flush();
     }
     /// Pieces of one marker each, which the engine gets as one chain when the pattern runs on.
-    bool isCutByHost() const { return m_runsOn && m_collector.isCutByHost(); }
+    bool isCutByHost() const { return m_isDashed && m_runsOn && m_collector.isCutByHost(); }
 
     Collector& m_collector;
     const ZxGeVector3d m_normal;
+    const bool m_isDashed;
     const bool m_runsOn;  ///< one pattern for all
     const bool m_isRound; ///< arcs are recorded as such
     ZxArray<ZxGePoint3d> m_points;

@@ -267,7 +267,7 @@ bool GsCommonGeometry::pline(const ZxDbPolyline& polyline, uint32_t fromIndex, u
     plinegen = runsOn;
 
     const bool isDashed = mayBeDashed();
-    ThinSegments thin(*this, normal, isDashed);
+    ThinSegments thin(*this, normal, false); // where it has dashes it is taken apart
     WidePolylineBuilder wide(draw(), normal, polyline.isClosed() && fromIndex == 0 && end == vertices);
     bool isDot = true;
     for (uint32_t i = fromIndex; i < end; ++i) {

@@ -5,6 +5,7 @@
 #include "drawables/attributes/renderModels.h"
 #include "drawables/primitives/GsCircle.h"
 #include "drawables/primitives/GsLinestrip.h"
+#include "drawables/primitives/GsMergedShapes.h"
 #include "render/meshes/SimpleMesh.h"
 #include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
@@ -45,6 +46,43 @@ void GsPolyline::release() noexcept {
 }
 
 void GsPolyline::draw(GsViewState& view) { drawLine(view); }
+
+void GsPolylineWithMarkers::draw(GsViewState& view) {
+    if (!(primitiveFlags & kUndashed) || !hasDashes(view.traits().top()) || !drawOnceMore(view, false))
+        drawLine(view);
+}
+
+std::vector<GsPtr<GsPolyline>> GsPolylineWithMarkers::dashedPieces() const {
+    std::vector<ZxGePoint3d> points;
+    std::vector<int64_t> markers;
+    for (const KV_Point_D& point : this->points()->double_points()) {
+        points.emplace_back(point.x, point.y, point.z);
+        markers.push_back(gsMarker(int32_t(markers.size())));
+    }
+    std::vector<GsPtr<GsPolyline>> pieces;
+    const auto add = [&](size_t first, size_t end, std::vector<GsArcChain::Arc> arcs) {
+        if (first == end)
+            return;
+        const GsPtr<GsPolylineWithMarkers> piece(new GsPolylineWithMarkers(
+            uint32_t(end - first + 1), &points[first], &markers[first], drawFlags, std::move(arcs)));
+        piece->primitiveFlags = primitiveFlags & ~uint32_t(kUndashed | kNeverMerged | kEndToEnd | kContinuousLinetype);
+        if (piece->curve())
+            piece->primitiveFlags |= kContinuousLinetype;
+        piece->selectionMarker = selectionMarker;
+        piece->selectionFlags = selectionFlags;
+        piece->selectionWordB = selectionWordB;
+        piece->selectionWordC = selectionWordC;
+        pieces.emplace_back(piece.get());
+    };
+    size_t done = 0;
+    for (const GsArcChain::Arc& arc : m_arcs) {
+        add(done, arc.first, {});
+        add(arc.first, arc.end, {{0, arc.end - arc.first}});
+        done = arc.end;
+    }
+    add(done, points.size() - 1, {});
+    return pieces;
+}
 
 void GsPolyline::accept(GsVisitor& visitor) { visitor.visitPolyline(*this); }
 

@@ -55,6 +55,7 @@ public:
 
     uint32_t drawableType() const noexcept override { return GsDrawableType::PolylineWithMarkers; }
     std::string className() const override { return "GsPolylineWithMarkers"; }
+    void draw(GsViewState& view) override;
     /// -1 beyond the last segment.
     int64_t gsMarker(int32_t index) const override;
     bool hasSingleMarker() const override { return m_runs.empty(); }
@@ -64,6 +65,9 @@ public:
     bool canTransformBy(const KV_Matrix& matrix) const override;
     void computeBounds(GsBounds& bounds) const override;
     void transformBy(const KV_Matrix& matrix) override;
+
+    /// Those of a line without dashes, as it is drawn with some: each arc and what lies between them by itself.
+    std::vector<GsPtr<GsPolyline>> dashedPieces() const;
 
     /// Null without arcs.
     GsArcChain* curve() const noexcept { return m_curve.Get(); }
