@@ -78,7 +78,7 @@ int find(const Table& table, const std::string& name, std::string& unknown) {
     return 0;
 }
 
-constexpr std::array kLayouts{"apart", "in a block", "piled", "printed", "traced"};
+constexpr std::array kLayouts{"apart", "in a block", "heaped", "piled", "printed", "traced"};
 
 } // namespace
 
@@ -213,7 +213,7 @@ const std::vector<Look>& looks() {
 }
 
 bool Scene::fits(const Thing& thing, const Dress& dress, const Look& look) const {
-    if (!isPile())
+    if (layout < kPiled)
         return true;
     const bool isLit = look.style.trait(ZxGiVisualStyle::kFaces).asInt() == ZxGiVisualStyle::kMaterialFaces;
     return !thing.isBody && !look.mixes && // of bodies the higher one covers the others

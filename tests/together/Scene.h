@@ -41,8 +41,9 @@ struct Scene {
     struct Piece {
         int thing, dress, number; ///< the number tells its colour and its place
     };
-    /// Each in a cell of its own, also in an insert; or all in one, also on paper or, with areas alone, ray-traced.
-    enum Layout { kApart, kInBlock, kPiled, kPrinted, kTraced };
+    /// Each in a cell of its own, also in an insert; or all in one, also on paper or, with areas alone, ray-traced. A
+    /// heap may have bodies and any look.
+    enum Layout { kApart, kInBlock, kHeaped, kPiled, kPrinted, kTraced };
     static constexpr int kColumns = 4, kRows = 3, kCell = 48;
     static constexpr double kTall = 1.25; ///< so much taller are cells that a tilted view shows as squares
 
@@ -50,7 +51,7 @@ struct Scene {
     int look = 0;
     std::vector<Piece> pieces;
 
-    bool isPile() const { return layout >= kPiled; }
+    bool isPile() const { return layout >= kHeaped; }
     bool fits(const Thing& thing, const Dress& dress, const Look& look) const;
     static Scene random(unsigned seed);
     /// From what `name` says; also answers a word that nothing has.

@@ -36,8 +36,9 @@ void withSpace(ZxDbDatabase& db, F&& use) {
 
 } // namespace
 
-Sheet::Sheet(GsKernelFixture& kernel, const Scene& scene, bool together)
-    : m_kernel(kernel), m_scene(scene), m_together(together), m_device(kernel->createDevice(&m_window, 0)) {
+Sheet::Sheet(GsKernelFixture& kernel, const Scene& scene, bool together, bool standForThemselves)
+    : m_kernel(kernel), m_scene(scene), m_together(together), m_standForThemselves(standForThemselves),
+      m_device(kernel->createDevice(&m_window, 0)) {
     GetQorInternalServicesInstance()->setLineWeightDisplay(m_device, true);
     if (together)
         add(scene.pieces, -1);
@@ -74,6 +75,10 @@ void Sheet::add(const std::vector<Scene::Piece>& pieces, int cell) {
                 return true;
             },
             {}, part.block);
+        if (m_standForThemselves)
+            entity->onSetAttributes = [entity](ZxGiDrawableTraits& traits) {
+                return entity->ZxDbEntity::setAttributes(&traits) | kUsesNesting;
+            };
         entity->setColor(ZxCmEntityColor(0xC2000000 | Scene::colorOf(piece)));
         dresses()[size_t(piece.dress)].dress(*entity, dashes);
         part.numbers[entity->objectId()] = piece.number;
@@ -151,8 +156,9 @@ std::string Sheet::picked(const Scene::Piece& piece) {
         const std::map<ZxDbObjectId, int>& numbers;
         std::set<std::string> hits;
     } found{partOf(piece).numbers, {}};
-    const int top = m_together ? (Scene::kRows - 1 - piece.number / Scene::kColumns) * Scene::kCell : 0,
-              left = m_together ? piece.number % Scene::kColumns * Scene::kCell : 0;
+    const bool isOneOfAll = m_together && !m_scene.isPile();
+    const int top = isOneOfAll ? (Scene::kRows - 1 - piece.number / Scene::kColumns) * Scene::kCell : 0,
+              left = isOneOfAll ? piece.number % Scene::kColumns * Scene::kCell : 0;
     ZxQorSelectionRequest request;
     const int32_t rect[] = {left + 2, top + 2, left + Scene::kCell - 2, top + Scene::kCell - 2};
     std::ranges::copy(rect, request.rect);

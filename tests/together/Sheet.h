@@ -10,10 +10,11 @@
 #include <memory>
 
 /// A window on a scene: on one drawing that has all of it, or on a drawing and a view for each thing alone. Both show a
-/// thing in the same cell, but for a pile, which is seen together in the first one.
+/// thing in the same cell, but for a pile, which is seen together in the first one. Entities that stand for themselves
+/// share nothing with their neighbours.
 class Sheet {
 public:
-    Sheet(GsKernelFixture& kernel, const Scene& scene, bool together);
+    Sheet(GsKernelFixture& kernel, const Scene& scene, bool together, bool standForThemselves = false);
     ~Sheet();
     Sheet(const Sheet&) = delete;
 
@@ -45,7 +46,7 @@ private:
 
     GsKernelFixture& m_kernel;
     const Scene& m_scene;
-    const bool m_together;
+    const bool m_together, m_standForThemselves;
     windows::Window m_window{kWidth, kHeight};
     ZxGsDevice* const m_device;
     std::vector<std::unique_ptr<Part>> m_parts;

@@ -69,8 +69,9 @@ std::vector<std::string> compare(GsKernelFixture& kernel, const Scene& scene, co
         if (picturesTo)
             picture.save(std::string(picturesTo) + "/" + name + ".png");
     };
-    Sheet together(kernel, scene, true), alone(kernel, scene, false);
-    if (scene.isPile()) {
+    const bool isHeap = scene.layout == Scene::kHeaped;
+    Sheet together(kernel, scene, true), alone(kernel, scene, isHeap, isHeap);
+    if (scene.layout > Scene::kHeaped) {
         const Picture whole = together.frame(), expected = laidOver(scene, alone.frame(), alone.frame(0xFFFFFFFF));
         keep(whole, "together");
         keep(expected, "alone");
@@ -95,14 +96,23 @@ std::vector<std::string> compare(GsKernelFixture& kernel, const Scene& scene, co
         const std::string name = style == kPlain ? "picture" : "highlight " + std::to_string(style);
         keep(whole, name + " together");
         keep(expected, name + " alone");
+        // What some styles draw below a line lies below all lines that are drawn as one, which looks as well.
+        const int way = style % Sheet::kStyles;
+        const bool isDrawnOnce = style == kPlain || (way != 0 && way != 2 && way != 5);
+        if (isHeap && isDrawnOnce && differ(whole, expected, 0, Sheet::kHeight - kCell, kCell))
+            found.push_back(name);
         for (const Scene::Piece& piece : scene.pieces)
-            if (differ(whole, expected, piece.number % Scene::kColumns * kCell,
-                       (Scene::kRows - 1 - piece.number / Scene::kColumns) * kCell, kCell))
+            if (!isHeap && differ(whole, expected, piece.number % Scene::kColumns * kCell,
+                                  (Scene::kRows - 1 - piece.number / Scene::kColumns) * kCell, kCell))
                 found.push_back(name + " of " + std::to_string(piece.number));
     }
-    for (const Scene::Piece& piece : scene.pieces)
-        if (const std::string whole = together.picked(piece), expected = alone.picked(piece); whole != expected)
+    for (const Scene::Piece& piece : scene.pieces) {
+        const std::string whole = together.picked(piece), expected = alone.picked(piece);
+        if (whole != expected)
             found.push_back("click on " + std::to_string(piece.number) + " [" + whole + "] [" + expected + "]");
+        if (isHeap)
+            break; // it hits them all
+    }
     return found;
 }
 
@@ -132,7 +142,7 @@ std::vector<Scene> scenes() {
         all.push_back(Scene::parse(words, unknown));
         EXPECT_EQ(unknown, "");
     }
-    for (unsigned seed = 1; seed <= 3; ++seed)
+    for (unsigned seed = 2; seed <= 5; ++seed)
         all.push_back(Scene::random(seed));
     return all;
 }
