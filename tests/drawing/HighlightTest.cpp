@@ -188,6 +188,22 @@ TEST_P(HighlightTest, followsEndlessLinesAcrossTheView) {
     }
 }
 
+TEST_P(HighlightTest, tintsBodiesThatReachIntoOthers) {
+    const auto wall = [](ZxGePoint3d corner, double x, double y) {
+        return [=](auto&, auto& geometry) { geometry.box(corner, {x, 0, 0}, {0, y, 0}, {0, 0, 30}); };
+    };
+    add({}, trueColor(kGreen), wall({10, 45, 0}, 25, 10));
+    add({}, trueColor(kRed), wall({30, 10, 0}, 10, 80));
+    view->setVisualStyle(ZxGiVisualStyle(ZxGiVisualStyle::kRendered));
+    view->setView({150, -20, 100}, {50, 50, 0}, {0, 0, 1}, 130, 130, ZxGsView::kParallel);
+    draw();
+    const uint32_t plain = pixel(43, 57);
+    EXPECT_NE(plain, kBackground);
+    highlight(at(43, 57));
+    draw();
+    EXPECT_NE(pixel(43, 57), plain);
+}
+
 TEST_P(HighlightTest, endsWhereItsEntityIsClipped) {
     const auto clip = [](auto&, auto& geometry) {
         ZxGiClipBoundary boundary;

@@ -135,6 +135,7 @@ std::vector<Scene> scenes() {
          "plain", "5",    "stroke text", "plain", "6",     "points", "plain",  "8",    "points", "bold"},
         {"in a block", "rendered", "0", "line", "dashed", "1", "ellipse", "bold half", "2", "rounded polyline", "bold",
          "3", "corner", "half"},
+        {"in a block", "isolines", "2", "box", "plain", "4", "box", "plain", "5", "box", "half", "6", "box", "plain"},
     };
     std::vector<Scene> all;
     for (const std::vector<std::string>& words : known) {

@@ -73,7 +73,7 @@ int BodySteps::Find(const SimpleMesh& mesh, const Matrix4<double>& world, bool i
         }
         if (doMeet && (isSideShared || isWithin || isAround)) {
             used |= 1u << other.step;
-            if (other.mesh == &mesh && other.low == low && other.high == high)
+            if (other.vertices == mesh.VertexBuffer() && other.low == low && other.high == high)
                 same = other.step;
         }
         return ++asked < kMostAsked && same < 0;
@@ -121,7 +121,7 @@ int BodySteps::Find(const SimpleMesh& mesh, const Matrix4<double>& world, bool i
     mLast = step;
 
     const int body = static_cast<int>(mBodies.size());
-    mBodies.push_back({low, high, &mesh, isOpened, step});
+    mBodies.push_back({low, high, mesh.VertexBuffer(), isOpened, step});
     if (isLarge)
         mLarge.push_back(body);
     for (std::size_t i = 0; i < cubeCount; ++i) {

@@ -11,6 +11,7 @@
 
 namespace VYR::Devices {
 
+class AVertexBuffer;
 class SimpleMesh;
 
 class BodySteps {
@@ -20,13 +21,14 @@ public:
     BodySteps();
     // All is drawn anew.
     void Clear();
-    // Of a mesh with a box, as the matrix places it: from 0 to kMost. The same one drawn twice has the same twice.
+    // Of a mesh with a box, as the matrix places it: from 0 to kMost. The same one drawn twice, or a part of it, has
+    // the same twice.
     int Find(const SimpleMesh& mesh, const Matrix4<double>& world, bool isOpened);
 
 private:
     struct Body {
         double3 low, high;
-        const SimpleMesh* mesh;
+        const AVertexBuffer* vertices;
         bool isOpened;
         int step;
     };

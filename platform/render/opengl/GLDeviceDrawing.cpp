@@ -481,6 +481,19 @@ std::uint32_t GLDevice::BindLights(ADrawContext& context, const SimpleMesh& mesh
     return state.lighting;
 }
 
+BodySteps& GLDevice::StepsIn(const ATarget* depth) {
+    // What is drawn over a picture that is there already finds its bodies as they were.
+    constexpr std::size_t kMost = 8;
+    auto known = std::ranges::find(mBodySteps, depth, &DepthSteps::first);
+    if (known == mBodySteps.end()) {
+        if (mBodySteps.size() == kMost)
+            mBodySteps.pop_back();
+        known = mBodySteps.insert(mBodySteps.end(), {depth, std::make_unique<BodySteps>()});
+    }
+    std::rotate(mBodySteps.begin(), known, known + 1);
+    return *mBodySteps.front().second;
+}
+
 SeenPlanes& GLDevice::Planes(const ADrawContext& context) {
     // As many as a window has panes. A view that is drawn again in parts finds its planes as they were.
     constexpr std::size_t kMost = 8;
@@ -754,9 +767,10 @@ void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
     const bool isOpened = device->CurrentBlend().Enable || planeCount ||
                           (faces && !parallel && mesh.ModelBox() && !IsBeforeEye(mesh.ModelBox(), toClip));
     float offset = 0;
-    if (isBody && !context.IsCoat())
-        offset = (context.IsEdged() ? kEdgeOffset + BodySteps::kMost * kBodyStep : 0) -
-                 kBodyStep * static_cast<float>(mesh.ModelBox() ? mBodySteps.Find(mesh, world, isOpened) : 0);
+    if (isBody)
+        offset =
+            (context.IsEdged() ? kEdgeOffset + BodySteps::kMost * kBodyStep : 0) -
+            kBodyStep * static_cast<float>(mesh.ModelBox() ? StepsIn(mDepth.Get()).Find(mesh, world, isOpened) : 0);
     const bool hidesInside = faces && plane < 0 && hidesOthers && mColour && mColour->mFace < 0 && !isOpened &&
                              mesh.ClosedSkin() != SimpleMesh::Skin::Open &&
                              !(values.flags & (GLShaders::kTexelAlpha | GLShaders::kOpacityMap));

@@ -234,7 +234,7 @@ void GLDevice::Clear(std::uint32_t flags, const float4& colour, float depth, int
     if (!Enter())
         return;
     if (flags & kClearDepth) {
-        mBodySteps.Clear();
+        StepsIn(mDepth.Get()).Clear();
         for (const auto& planes : mPlanes)
             planes->ForgetAreas();
     }
