@@ -256,6 +256,31 @@ private:
                                  length(corners[2])});
     }
 
+    /// Faces with smooth normals stand for a round surface: it has no corners behind which light is lost. What a corner
+    /// tells counts for as far as its surface lies before the face.
+    static void Round(const TracedItem& item, const std::uint32_t* corners, const std::array<float, 3>& shares,
+                      Meeting& at) {
+        constexpr float kRound = 0.7f; // others have the normals of a ball, but corners of their own
+        float3 normal, point;
+        bool isRound = true;
+        for (int i = 0; i < 3; ++i) {
+            float3 own = Objects::Normalize(item.turn.TransformVector(item.mesh->normals[corners[i]]));
+            const float turn = Objects::Dot(own, at.side);
+            if (turn < 0)
+                own = -own;
+            isRound = isRound && std::abs(turn) > kRound;
+            const float before =
+                Objects::Dot(at.point - item.place.TransformPoint(item.mesh->positions[corners[i]]), own);
+            normal = normal + own * shares[i];
+            point = point + (at.point - own * std::min(before, 0.0f)) * shares[i];
+        }
+        if (Objects::Dot(normal, normal) == 0)
+            return;
+        at.side = Objects::Normalize(normal);
+        if (isRound)
+            at.point = point;
+    }
+
     /// False when nothing is there: cut away or wholly clear.
     bool Describe(const float3& way, const Crossing& face, Meeting& out) const {
         const TracedItem& item = m_scene.Items()[face.item];
@@ -272,12 +297,9 @@ private:
             if (plane.x * out.point.x + plane.y * out.point.y + plane.z * out.point.z + plane.w < 0)
                 return false;
         out.side = Objects::Dot(face.side, way) > 0 ? -face.side : face.side;
+        if (!mesh.normals.empty())
+            Round(item, corners, {w, u, v}, out);
         out.normal = out.side;
-        if (!mesh.normals.empty()) {
-            const float3 smooth = Objects::Normalize(item.turn.TransformVector(between(mesh.normals)));
-            if (Objects::Dot(smooth, smooth) > 0)
-                out.normal = Objects::Dot(smooth, way) > 0 ? -smooth : smooth;
-        }
 
         float4 color = look.color;
         if (!mesh.colors.empty() && (look.vertexColor || look.vertexAlpha)) {

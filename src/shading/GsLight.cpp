@@ -84,8 +84,7 @@ GsLightFilter GsViewLighting::lightFilterFor(const GsLight& light) const {
     if (!m_exposed && !(m_photometric && light.hasPlace())) {
         constexpr double kMost = std::numeric_limits<float>::max();
         filter.color = filter.color * (light.intensity > 0 ? float(std::min(light.intensity, kMost)) : 0.0f);
-        if (isScaled())
-            filter.color = scaled(filter.color, m_brightnessScale);
+        filter.color = brightened(filter.color);
         return filter;
     }
     double factor = light.physicalIntensity / kReferenceIntensity * light.intensity;
@@ -123,7 +122,7 @@ void GsLight::buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t)
             properties.Locale(source->Locale());
             if (source->LightDirection() != float3())
                 properties.Direction(source->LightDirection());
-            properties.Color(source->LightColor() * source->Intensity);
+            properties.Color(lighting.brightened(source->LightColor() * source->Intensity));
             properties.SpecularColor(properties.Color());
             properties.Nearest(source->LightRange().x);
             properties.Range(source->LightRange().y);

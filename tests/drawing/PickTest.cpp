@@ -97,6 +97,24 @@ TEST_P(Pick, whatIsClickedComesBeforeItsNeighbours) {
     draw();
     EXPECT_THAT(entities(point(49, 30, true)), ElementsAre(left, right));
     EXPECT_THAT(entities(point(50, 30, true)), ElementsAre(right, left));
+    // Of a round thing its neighbours reach nearer to the eye.
+    std::vector<ZxGePoint3d> points;
+    std::vector<int32_t> faces;
+    constexpr int kSides = 64;
+    for (int i = 0; i <= kSides / 2; ++i)
+        for (const double y : {10.0, 90.0}) {
+            const double angle = 2 * M_PI * i / kSides;
+            points.push_back({50 + 40 * std::cos(angle), y, 40 * std::sin(angle)});
+        }
+    for (int i = 0; i < kSides; i += 2)
+        faces.insert(faces.end(), {4, i, i + 1, i + 3, i + 2});
+    add({}, script::shell(points, faces));
+    draw();
+    for (int x = 15; x < 90; x += 10) {
+        const std::vector<Hit> hits = rectangle(kCrossing, x - 3, 47, x + 3, 53, true);
+        ASSERT_FALSE(hits.empty()) << x;
+        EXPECT_NEAR(hits[0].place.x, x + 0.5, 1);
+    }
 }
 
 TEST_P(Pick, partsAnswerTheirMarkers) {

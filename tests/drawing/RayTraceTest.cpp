@@ -74,6 +74,25 @@ TEST_P(RayTraced, FacesKeepTheirOwnColors) {
     EXPECT_EQ(different(drawn, frame(), 0), 0);
 }
 
+TEST_P(RayTraced, RoundThingsOfFewFacesAreSmooth) {
+    constexpr int kSides = 8;
+    std::vector<ZxGePoint3d> points;
+    for (const double y : {5.0, 95.0})
+        for (int i = 0; i <= kSides; ++i)
+            points.push_back(
+                {50 + 45 * std::cos(2 * M_PI * i / kSides), y, 100 + 45 * std::sin(2 * M_PI * i / kSides)});
+    view->setView({50, 50, 400}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
+    add({}, trueColor(0xC0C0C0),
+        [&](auto&, auto& geometry) { geometry.mesh(2, kSides + 1, points.data(), nullptr, nullptr, nullptr, true); });
+    draw();
+    const std::vector<uint32_t> drawn = frame();
+    Imvo::Image image({kSize, kSize}, std::make_shared<Imvo::RgbModel>(1, 2));
+    ASSERT_TRUE(view->renderToImage(&image, &settings, nullptr, {0, 0, kSize - 1, kSize - 1}));
+    keep("round-drawn", drawn);
+    keep("round-traced", words(image));
+    EXPECT_LT(different(drawn, words(image), 16), 500);
+}
+
 TEST_P(RayTraced, AreasInOnePlaneCoverEachOtherAsTheyAreDrawn) {
     view->setView({50, 50, 200}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
     const ZxGiFill oneColor;
@@ -384,7 +403,11 @@ TEST_P(RayTraced, WindowRefinesWhileTheHostGoesOn) {
     view->invalidate();
     draw();
     EXPECT_LT(different(drawn, frame(), 60), 250);
+    Imvo::Image image({kSize, kSize}, std::make_shared<Imvo::RgbModel>(1, 2));
+    EXPECT_TRUE(view->renderToImage(&image, &settings, nullptr, {0, 0, kSize - 1, kSize - 1}));
     device->resumeInteractiveRender();
+    draw();
+    EXPECT_TRUE(becomes([&] { return different(drawn, frame(), 60) < 250; }));
     view->endInteractiveRender();
     draw();
     EXPECT_EQ(different(drawn, frame(), 0), 0);

@@ -411,6 +411,31 @@ TEST_P(Shadows, SceneStylesChooseShadowsAndExposure) {
     EXPECT_NEAR(traced(), before / 2, before / 20);
 }
 
+TEST_P(Shadows, BrightnessReachesLampsInTracedPictures) {
+    light<ZxGiPointLightTraits>(kPointLight, [](auto& light) {
+        light.setPosition({50, 50, 90});
+        light.setPhysicalIntensity(1500.0 * 90 * 90);
+    });
+    double brightness = 0;
+    auto viewport = std::make_unique<ZxDbDrawn<ZxDbViewport>>();
+    viewport->onSetAttributes = [&](ZxGiDrawableTraits& traits) {
+        dynamic_cast<ZxGiViewportTraits&>(traits).setDefaultLightingOn(false);
+        dynamic_cast<ZxGiViewportTraits&>(traits).setBrightness(brightness);
+        return uint32_t(0);
+    };
+    ZxDbObject* object = db.add(std::move(viewport), db.paperSpace());
+    view->clientViewInfo()->viewportObjectId = object->objectId();
+    const auto floor = [&] {
+        Imvo::Image image({kSize, kSize}, std::make_shared<Imvo::RgbModel>(1, 2));
+        EXPECT_TRUE(view->renderToImage(&image, &settings, nullptr, {0, 0, kSize - 1, kSize - 1}));
+        return int(words(image)[size_t(kSize - 20) * kSize + kSize / 2] >> 8 & 255);
+    };
+    const int before = floor();
+    brightness = -5;
+    object->changed();
+    EXPECT_NEAR(floor(), before / 2, before / 8);
+}
+
 TEST_P(Shadows, LampsSpreadAsTheirFileSays) {
     const std::filesystem::path file = std::filesystem::path(testing::TempDir()) / "downlight.ies";
     std::ofstream(file) << "TILT=NONE\n1 -1 1 4 1 1 2 0 0 0\n1 1 100\n0 15 30 90\n0\n1500 1500 0 0\n";

@@ -326,6 +326,28 @@ void SelectionStage::SortHits(const std::vector<double3>& seen) {
         for (std::size_t at = i;
              at > 0 && (places[at].Plane < 0 || !places[at].IsBelow) && liesOn(places[at], places[at - 1]); --at)
             std::swap(places[at], places[at - 1]);
+    // Of one surface what is clicked comes before its neighbours, too, though a curved one comes nearer there.
+    const auto partOf = [](const IIntersection& hit) {
+        const auto* mesh = dynamic_cast<const SimpleMesh*>(hit.Geometry());
+        const auto number = static_cast<std::uint32_t>(hit.Index());
+        return !mesh || mesh->Items().empty()
+                   ? 0
+                   : std::ranges::upper_bound(mesh->Items(), number, {}, &SimpleMesh::Item::first) -
+                         mesh->Items().begin();
+    };
+    const auto isSameSurface = [&](const Place& a, const Place& b) {
+        return a.IsBody && b.IsBody && a.Hit->HitNode() == b.Hit->HitNode() && a.Hit->Geometry() == b.Hit->Geometry() &&
+               partOf(*a.Hit) == partOf(*b.Hit);
+    };
+    for (auto from = places.begin(); from != places.end();) {
+        const auto clicked = std::find_if(from, places.end(), [](const Place& place) { return !place.IsBeside; });
+        if (clicked == places.end())
+            break;
+        const auto first =
+            std::find_if(from, clicked, [&](const Place& place) { return isSameSurface(place, *clicked); });
+        std::rotate(first, clicked, clicked + 1);
+        from = clicked + 1;
+    }
     mHits->Clear();
     for (const Place& place : places)
         mHits->Add(place.Hit.Get());

@@ -37,6 +37,8 @@ public:
             m_manager->Forwarding(m_wasForwarding);
         if (m_failed)
             GsLumexDevice::resetDevice(); // the next picture may need less
+        if (m_wasPaused)
+            m_tracer->Pause();
         m_queue.finish();
     }
 
@@ -80,6 +82,8 @@ private:
         m_view.camera().setSceneBox(m_world->WorldBox(0.0, 0x10000000));
         m_wasForwarding = m_view.isInteractiveRender();
         m_manager->Forwarding(true);
+        m_wasPaused = m_tracer->Paused(); // which the window is, not this picture
+        m_tracer->Resume();
         m_tracer->Start();
         GsLumexDevice::setStatus(GsLumexDevice::kRendering, GsLumexDevice::kRuns);
         m_timer.restart();
@@ -236,7 +240,7 @@ private:
     RenderDevice* m_tracer = nullptr;
     ILumexObjectManager* m_manager = nullptr;
     VYR::Objects::IWorld* m_world = nullptr;
-    bool m_wasForwarding = false, m_ended = false, m_failed = false;
+    bool m_wasForwarding = false, m_wasPaused = false, m_ended = false, m_failed = false;
     GsLumexDevice::RenderingTimer m_timer;
     std::vector<uint32_t> m_pixels;
 };

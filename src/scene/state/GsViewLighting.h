@@ -67,6 +67,10 @@ public:
     bool setBrightness(double brightness);
     bool setContrastFactor(double factor);
     double brightnessScale() const noexcept { return m_brightnessScale; }
+    /// The colour of a light as the brightness wants it; photographs are exposed instead.
+    VYR::Objects::float3 brightened(const VYR::Objects::float3& color) const {
+        return m_exposed || !isScaled() ? color : scaled(color, m_brightnessScale);
+    }
     bool isPhotometric() const noexcept { return m_photometric; }
     /// `exposed`: colours of lights without a place are those of a photograph, too.
     void setPhotometric(bool on, bool exposed) noexcept;
