@@ -303,10 +303,10 @@ void GsDrawThread::startFade(GsDrawView* view) {
 }
 
 // Sprites: the model is only a key here.
-void GsDrawThread::createSpriteSubWorld(GsDrawView* view, GsSceneModel* model) {
+void GsDrawThread::createSpriteSubWorld(GsDrawView* view, GsSceneModel* model, double order) {
     post("createSpriteSubWorld", [=] {
         for (GsSpriteOM* sprites : view->spriteManagers())
-            sprites->createSubWorld(reinterpret_cast<intptr_t>(model));
+            sprites->createSubWorld(reinterpret_cast<intptr_t>(model), order);
     });
 }
 void GsDrawThread::destorySpriteSubWorld(GsDrawView* view, GsSceneModel* model) {

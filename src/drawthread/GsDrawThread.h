@@ -128,7 +128,7 @@ public:
     void setForegroundColor(GsDrawView* view, uint32_t argb);
     void setShadowPlaneLocation(GsDrawView* view, double height);
     void startFade(GsDrawView* view);
-    void createSpriteSubWorld(GsDrawView* view, GsSceneModel* model);
+    void createSpriteSubWorld(GsDrawView* view, GsSceneModel* model, double order = 0);
     void destorySpriteSubWorld(GsDrawView* view, GsSceneModel* model);
     void updateSpriteSubWorldTransform(GsDrawView* view, GsSceneModel* model, const ZxGeMatrix3d& transform);
     /// Sent: whether a symbol of that scale at the point is visible.

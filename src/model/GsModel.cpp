@@ -228,7 +228,7 @@ bool GsModel::attachView(GsModelObserver& view) {
     m_views.push_back(std::move(entry));
     GsDrawThread* drawThread = GsGlobals::get().drawThread;
     if (m_renderType == kSprite && view.drawView() && drawThread)
-        drawThread->createSpriteSubWorld(view.drawView(), this);
+        drawThread->createSpriteSubWorld(view.drawView(), this, m_orderValue);
     return true;
 }
 

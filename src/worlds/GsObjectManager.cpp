@@ -4,6 +4,7 @@
 #include "common/GsNames.h"
 #include "render/scene/ARenderList.h"
 #include "render/scene/GroupNode.h"
+#include "render/scene/SpatialCells.h"
 #include "worlds/GsSelectionWorld.h"
 #include "worlds/GsWorldTypes.h"
 #include "worlds/LumexObjectManagerDelegator.h"
@@ -89,11 +90,12 @@ GroupNode* GsSpriteOM::subWorld(int64_t key) const {
     return found == m_subWorlds.end() ? nullptr : found->second.Get();
 }
 
-bool GsSpriteOM::createSubWorld(int64_t key) {
+bool GsSpriteOM::createSubWorld(int64_t key, double order) {
     AutoPtr<GroupNode>& group = m_subWorlds[key];
     if (group)
         return false;
     group = new GroupNode;
+    ASpatialCell::SetOrder(*group, order);
     group->World(new VYR::Tessaro::RenderOrderedList(GsGlobals::get().virtualDevice));
     if (world())
         world()->Add(group.Get());

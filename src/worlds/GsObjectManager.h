@@ -58,8 +58,8 @@ public:
     using GsObjectManager::GsObjectManager;
     ~GsSpriteOM() override;
 
-    /// False when there is one already.
-    bool createSubWorld(int64_t key);
+    /// Those with a greater order are drawn later. False when there is one already.
+    bool createSubWorld(int64_t key, double order = 0);
     /// 0: all. False when there is none.
     bool destroySubWorld(int64_t key);
     /// False when it is there already.

@@ -3,6 +3,7 @@
 #include "drawing/DrawingFixture.h"
 #include "host/QorInternalServices.h"
 #include "host/ZxGiViewport.h"
+#include "host/ZxQorIntModel.h"
 #include "support/Pictures.h"
 
 #include <random>
@@ -198,4 +199,37 @@ TEST_P(Previews, lookAfterEveryChangeAsThoseThatAreShownThen) {
             }
         }
     }
+}
+
+TEST_P(Previews, ofModelsWithAGreaterOrderLieOnTheOthers) {
+    GsKernelFixture kernel(GetParam());
+    for (const auto type : {ZxGsModel::kSprite, ZxGsModel::kDirect, ZxGsModel::kTopDirect, ZxGsModel::kContrast})
+        for (const int top : {0, 1}) {
+            ZxDbDatabase db;
+            windows::Window window(kSize, kSize);
+            ZxGsDevice* const device = kernel->createDevice(&window, 0);
+            ZxGsView* const view = kernel->createView();
+            view->setViewport({0, 0, kSize - 1, kSize - 1});
+            view->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
+            device->add(view);
+            Entity areas[2];
+            ZxQorIntModel* models[2];
+            for (int i : {0, 1}) {
+                areas[i].world = {script::color(i ? 3 : 1), area(10, 10, 80, 80)};
+                models[i] =
+                    static_cast<ZxQorIntModel*>(kernel->createModel(type, &db, &zxdbOpenDrawable, &zxdbCloseDrawable));
+                models[i]->setOrderValue(i == top ? 9 : 2);
+                view->add(&areas[i], models[i]);
+            }
+            device->update(nullptr, false);
+            Picture seen;
+            seen.pixels = window.frame(seen.width, seen.height);
+            const uint32_t pixel = seen.at(50, 50);
+            EXPECT_EQ((pixel >> 8 & 255) > (pixel >> 16 & 255), top == 1) << type;
+            device->erase(view);
+            kernel->deleteView(view);
+            kernel->deleteDevice(device);
+            for (ZxGsModel* model : models)
+                kernel->deleteModel(model);
+        }
 }
