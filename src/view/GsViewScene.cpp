@@ -108,8 +108,8 @@ bool GsView::walkEntry(uint32_t renderType, GsViewEntry& entry) {
             !m_pendingUpdate && !m_viewChanged && !m_viewportChanged && model->contentStamp() < entry.walkedStamp;
         if (isOnlyDragged)
             return false;
-        entry.walkedStamp = GsChangeCounter::next();
     }
+    entry.walkedStamp = GsChangeCounter::next();
     useDatabaseOf(model);
     m_traits->beginInstanceStack(entry.root->root(), nullptr);
     pushDrawState(model);

@@ -290,18 +290,16 @@ TEST_F(GsViewTest, TheMainSceneIsWalkedOnlyWhenSomethingInItWaits) {
     EXPECT_TRUE(view->isValid());
     EXPECT_FALSE(view->isUpdatePending());
 
-    const auto rootWasWalked = [&] { return view->walk().sceneGaps[0].order >= 0; };
-    const auto updateAndLook = [&] {
-        view->walk().sceneGaps[0].order = -1; // a walk of the main root starts it anew
+    const auto isRootWalked = [&] {
+        const uint64_t& walked = view->entries(ZxGsModel::kMain).front()->walkedStamp;
+        const uint64_t former = walked;
         update();
+        return walked != former;
     };
     view->setView({0, 0, 10}, {1, 0, 0}, {0, 1, 0}, 4, 2, ZxGsView::kParallel);
-    updateAndLook();
-    EXPECT_FALSE(rootWasWalked()) << "the camera alone";
+    EXPECT_FALSE(isRootWalked()) << "the camera alone";
     model->notifyModifiedById(entity, {}, 3);
-    updateAndLook();
-    EXPECT_TRUE(rootWasWalked());
+    EXPECT_TRUE(isRootWalked());
     EXPECT_EQ(entity->worldDraws, 2);
-    updateAndLook();
-    EXPECT_FALSE(rootWasWalked());
+    EXPECT_FALSE(isRootWalked());
 }
