@@ -8,11 +8,11 @@
 #include "render/device/Caches.h"
 #include "render/device/Sys.h"
 #include "render/effects/StockEffects.h"
-#include "render/fragments/ScriptPipeRenderer.h"
 #include "render/fragments/VYRGlobals.h"
 #include "render/meshes/MeshMaker.h"
 #include "render/scene/ARenderList.h"
 #include "render/scene/GeometryNode.h"
+#include "render/traversal/ScriptPipeRenderer.h"
 
 #include <benchmark/benchmark.h>
 

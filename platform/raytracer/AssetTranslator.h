@@ -1,7 +1,7 @@
 // Turns the host's material assets into effects of the render library. Draw thread; works without the tracer running.
 #pragma once
 
-#include "render/effects/IRenderEffect.h"
+#include "render/device/IRenderEffect.h"
 #include "render/objects/AutoPtr.h"
 
 namespace veltrane::platform::assets {

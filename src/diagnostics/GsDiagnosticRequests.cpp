@@ -14,7 +14,7 @@
 #include "render/meshes/SimpleMesh.h"
 #include "render/scene/ARenderNode.h"
 #include "render/scene/AWorld.h"
-#include "render/scene/ConsolidatedWorld.h"
+#include "render/traversal/ConsolidatedWorld.h"
 #include "worlds/DrawOrderWorld.h"
 #include "worlds/GsObjectManager.h"
 #include "worlds/GsWorldTypes.h"

@@ -20,6 +20,7 @@ public:
     uint32_t drawableType() const noexcept override { return GsDrawableType::ImageDrawable; }
     std::string className() const override { return "GsImageDrawable"; }
     void accept(GsVisitor& visitor) override;
+    /// Body: rendernodes/GsImageNodes.cpp
     void buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) override;
     void computeBounds(GsBounds& bounds) const override;
 

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "render/device/IRenderEffect.h"
 #include "render/device/TextureInstance.h"
-#include "render/effects/IRenderEffect.h"
 
 #include <array>
 #include <vector>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "drawables/primitives/GsMergedShapes.h"
-#include "render/effects/IRenderEffect.h"
+#include "render/device/IRenderEffect.h"
 #include "scene/state/GsTraitsStack.h"
 
 #include <optional>

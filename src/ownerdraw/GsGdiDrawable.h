@@ -22,6 +22,7 @@ public:
     uint32_t drawableType() const noexcept override { return GsDrawableType::GdiDrawable; }
     std::string className() const override { return "GsGdiDrawable"; }
     void accept(GsVisitor& visitor) override;
+    /// Body: rendernodes/GsOwnerDrawNodes.cpp
     void buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) override;
     void computeBounds(GsBounds& bounds) const override;
 

@@ -40,6 +40,7 @@ public:
     /// The owner tells markers of its own, also to picks.
     bool hasSingleMarker() const override { return false; }
     void accept(GsVisitor& visitor) override;
+    /// Body: rendernodes/GsOwnerDrawNodes.cpp
     void buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) override;
     /// Each marker names a part of the content, whatever it is.
     bool segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const override;

@@ -3,8 +3,8 @@
 #include "drawthread/GsDrawThread.h"
 #include "rendernodes/GsAttributeContext.h"
 
+#include "render/device/IRenderEffect.h"
 #include "render/device/VertexFormat.h"
-#include "render/effects/IRenderEffect.h"
 #include "scene/GsViewState.h"
 #include "scene/state/GsColorResolution.h"
 #include "scene/state/GsTraitsStack.h"

@@ -2,7 +2,7 @@
 
 #include "drawables/primitives/GsFill.h"
 #include "fills/GsGradientFillData.h"
-#include "render/effects/IRenderEffect.h"
+#include "render/device/IRenderEffect.h"
 #include "render/lines/StyleGraph.h"
 #include "rendernodes/GsAttributeContext.h"
 #include "rendernodes/GsHatchRenderNode.h"

@@ -4,7 +4,7 @@
 #include "drawables/primitives/KvPointSets.h"
 #include "render/device/ADrawContext.h"
 #include "render/device/BufferBuilders.h"
-#include "render/effects/IRenderEffect.h"
+#include "render/device/IRenderEffect.h"
 #include "render/lines/WideLines.h"
 #include "render/meshes/SimpleMesh.h"
 #include "render/scene/TraversalState.h"

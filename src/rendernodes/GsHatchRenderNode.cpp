@@ -4,7 +4,7 @@
 #include "fills/GsGradientFillData.h"
 #include "fills/GsHatchTesseData.h"
 #include "render/device/ADrawContext.h"
-#include "render/effects/IRenderEffect.h"
+#include "render/device/IRenderEffect.h"
 #include "render/meshes/SimpleMesh.h"
 #include "render/scene/AttributeLODList.h"
 #include "render/scene/TraversalState.h"

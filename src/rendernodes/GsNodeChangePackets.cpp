@@ -1,7 +1,7 @@
 #include "rendernodes/GsNodeChangePackets.h"
 
 #include "common/GsNames.h"
-#include "render/effects/IRenderEffect.h"
+#include "render/device/IRenderEffect.h"
 #include "render/lines/StyleFragment.h"
 #include "render/lines/StyleGraph.h"
 #include "render/lines/StyleParameters.h"

@@ -7,7 +7,7 @@
 #include "drawables/primitives/GsPolyline.h"
 #include "drawables/primitives/GsRenderBuffer.h"
 #include "drawables/primitives/GsTristrip.h"
-#include "render/effects/IRenderEffect.h"
+#include "render/device/IRenderEffect.h"
 #include "render/lines/StyleGraph.h"
 #include "render/meshes/SimpleMesh.h"
 #include "render/scene/CurveNodes.h"

@@ -1,6 +1,6 @@
 #include "rendernodes/GsRoundRenderNode.h"
 
-#include "render/effects/IRenderEffect.h"
+#include "render/device/IRenderEffect.h"
 #include "render/meshes/SimpleMesh.h"
 #include "render/scene/AttributeLODList.h"
 #include "render/scene/TraversalState.h"

@@ -2,7 +2,7 @@
 
 #include "common/GsMatrixHelpers.h"
 #include "drawables/primitives/GsTextDrawable.h"
-#include "render/effects/IRenderEffect.h"
+#include "render/device/IRenderEffect.h"
 #include "render/text/SingleTextNode.h"
 #include "rendernodes/GsAttributeContext.h"
 #include "rendernodes/GsNodeBuilderContext.h"

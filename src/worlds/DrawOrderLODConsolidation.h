@@ -1,6 +1,6 @@
 #pragma once
 
-#include "render/scene/ConsolidatedWorld.h"
+#include "render/traversal/ConsolidatedWorld.h"
 
 namespace VYR::Tessaro {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "render/effects/IRenderEffect.h"
+#include "render/device/IRenderEffect.h"
 #include "render/lines/StyleGraph.h"
 #include "render/objects/AAttachable.h"
 #include "render/objects/AutoPtr.h"

@@ -2,7 +2,7 @@
 
 #include "raytracer/LumexObjectManager.h"
 #include "render/scene/ARenderNode.h"
-#include "render/scene/ConsolidatedWorld.h"
+#include "render/traversal/ConsolidatedWorld.h"
 #include "render/traversal/ListOfAgents.h"
 #include "worlds/DrawOrderPackets.h"
 #include "worlds/DrawZDepthSegment.h"

@@ -7,7 +7,7 @@
 #include "render/device/DeviceBuffers.h"
 #include "render/device/DeviceStates.h"
 #include "render/device/IImage.h"
-#include "render/effects/IRenderEffect.h"
+#include "render/device/IRenderEffect.h"
 #include "render/objects/Threads.h"
 
 #include <map>

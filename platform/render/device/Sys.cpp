@@ -1,9 +1,9 @@
 #include "render/device/Sys.h"
 
 #include "render/device/ADrawContext.h"
+#include "render/device/AParameter.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Caches.h"
-#include "render/fragments/AParameter.h"
 #include "render/fragments/FragmentManager.h"
 #include "render/fragments/VYRGlobals.h"
 #include "render/lines/StyleEngine.h"

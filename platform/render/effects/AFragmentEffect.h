@@ -2,7 +2,7 @@
 // that fall on them, in the extra colour, and nothing else.
 #pragma once
 
-#include "render/effects/IRenderEffect.h"
+#include "render/device/IRenderEffect.h"
 #include "render/fragments/FragmentGraph.h"
 
 namespace VYR::Devices {

@@ -1,8 +1,8 @@
 // Lights and the ordered lists of them that light a pass. Described on the main thread, live on the draw thread.
 #pragma once
 
+#include "render/device/IRenderEffect.h"
 #include "render/device/TextureInstance.h"
-#include "render/effects/IRenderEffect.h"
 #include "render/effects/PhotometricWeb.h"
 #include "render/geometry/ALocale.h"
 

@@ -1,7 +1,7 @@
 #include "render/effects/RenderItem.h"
 
+#include "render/device/IRenderEffect.h"
 #include "render/device/Sys.h"
-#include "render/effects/IRenderEffect.h"
 #include "render/meshes/SimpleMesh.h"
 
 namespace VYR::Devices {

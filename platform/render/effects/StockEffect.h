@@ -2,7 +2,7 @@
 // geometry with its vertex fields is at hand. Internal to the library.
 #pragma once
 
-#include "render/effects/IRenderEffect.h"
+#include "render/device/IRenderEffect.h"
 
 namespace VYR::Devices {
 

@@ -1,7 +1,7 @@
 // Instances of the stock effects. Each value is also a parameter of the same name.
 #pragma once
 
-#include "render/effects/IRenderEffect.h"
+#include "render/device/IRenderEffect.h"
 #include "render/effects/SolidPattern.h"
 
 namespace VYR::Devices {

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "render/device/AliasParameter.h"
 #include "render/effects/ShadeFragment.h"
 #include "render/fragments/AProcFragment.h"
 #include "render/fragments/AScriptCallback.h"
-#include "render/fragments/AliasParameter.h"
 #include "render/fragments/FragmentGraph.h"
 
 namespace VYR::Devices {

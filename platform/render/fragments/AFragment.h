@@ -5,7 +5,7 @@
 #include <memory>
 #include <vector>
 
-#include "render/fragments/AParameter.h"
+#include "render/device/AParameter.h"
 #include "render/objects/ARefCounted.h"
 #include "render/objects/AutoPtr.h"
 

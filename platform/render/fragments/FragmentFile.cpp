@@ -3,7 +3,7 @@
 #include <map>
 #include <string>
 
-#include "render/fragments/AliasParameter.h"
+#include "render/device/AliasParameter.h"
 #include "render/fragments/ScriptFragment.h"
 #include "render/lines/StyleFragment.h"
 #include "render/lines/StyleGraph.h"

@@ -18,12 +18,12 @@
 #include "render/fragments/LibraryFragment.h"
 #include "render/fragments/PicturePainter.h"
 #include "render/fragments/ScriptInterpreter.h"
-#include "render/fragments/ScriptPipeRenderer.h"
 #include "render/fragments/SkyLook.h"
 #include "render/geometry/Curve.h"
 #include "render/lines/LineBuffer.h"
 #include "render/scene/IWorld.h"
 #include "render/traversal/ScreenPainter.h"
+#include "render/traversal/ScriptPipeRenderer.h"
 
 namespace VYR::Graphics {
 

@@ -3,10 +3,10 @@
 #include <mutex>
 
 #include "render/effects/ShadeFragment.h"
-#include "render/fragments/ScriptPipeRenderer.h"
 #include "render/fragments/VYRGlobals.h"
 #include "render/objects/ClassFactory.h"
 #include "render/objects/ObjModel.h"
+#include "render/traversal/ScriptPipeRenderer.h"
 
 namespace VYR::Graphics {
 

@@ -8,9 +8,9 @@
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Caches.h"
 #include "render/device/DrawManager.h"
+#include "render/device/IRenderEffect.h"
 #include "render/device/StateSetter.h"
 #include "render/device/TextureInstance.h"
-#include "render/effects/IRenderEffect.h"
 #include "render/fragments/ScriptInterpreter.h"
 
 namespace VYR::Graphics {

@@ -3,18 +3,18 @@
 #include "render/device/ADrawContext.h"
 #include "render/device/ARenderCamera.h"
 #include "render/device/AVirtualDevice.h"
+#include "render/device/AliasParameter.h"
 #include "render/device/Caches.h"
+#include "render/device/IRenderEffect.h"
 #include "render/device/StateSetter.h"
 #include "render/device/TextureInstance.h"
-#include "render/effects/IRenderEffect.h"
-#include "render/fragments/AliasParameter.h"
 #include "render/fragments/LibraryClasses.h"
 #include "render/fragments/LibraryFragment.h"
 #include "render/fragments/PicturePainter.h"
 #include "render/fragments/ScriptInterpreter.h"
-#include "render/fragments/ScriptPipeRenderer.h"
 #include "render/geometry/XPlaneSet.h"
 #include "render/scene/IWorld.h"
+#include "render/traversal/ScriptPipeRenderer.h"
 
 namespace VYR::Graphics {
 

@@ -3,13 +3,13 @@
 #include "render/device/ADrawContext.h"
 #include "render/device/ARenderCamera.h"
 #include "render/device/AVirtualDevice.h"
+#include "render/device/AliasParameter.h"
 #include "render/device/Caches.h"
 #include "render/fragments/AProcFragment.h"
-#include "render/fragments/AliasParameter.h"
 #include "render/fragments/FragmentGraph.h"
 #include "render/fragments/IScriptDebugHook.h"
 #include "render/fragments/ScriptFragment.h"
-#include "render/fragments/ScriptPipeRenderer.h"
+#include "render/traversal/ScriptPipeRenderer.h"
 
 namespace VYR::Graphics {
 

@@ -3,8 +3,8 @@
 
 #include <vector>
 
+#include "render/device/AParameter.h"
 #include "render/device/DeviceCodes.h"
-#include "render/fragments/AParameter.h"
 #include "render/objects/AutoPtr.h"
 
 namespace VYR::Graphics {

@@ -11,10 +11,10 @@
 #include "render/device/Sys.h"
 #include "render/fragments/IScriptDebugHook.h"
 #include "render/fragments/ScriptInterpreter.h"
-#include "render/fragments/ScriptPipeRenderer.h"
 #include "render/objects/ClassFactory.h"
 #include "render/objects/ObjModel.h"
 #include "render/scene/IWorld.h"
+#include "render/traversal/ScriptPipeRenderer.h"
 
 namespace VYR::Graphics {
 

@@ -6,9 +6,9 @@
 #include <optional>
 #include <vector>
 
+#include "render/device/IRenderEffect.h"
 #include "render/device/StateSetter.h"
 #include "render/device/TextureInstance.h"
-#include "render/effects/IRenderEffect.h"
 #include "render/fragments/AScriptCallback.h"
 #include "render/fragments/ScriptFragment.h"
 

@@ -7,7 +7,7 @@
 #include <tuple>
 
 #include "render/device/BufferBuilders.h"
-#include "render/effects/IRenderEffect.h"
+#include "render/device/IRenderEffect.h"
 #include "render/geometry/Matrix4.h"
 #include "render/lines/WideLines.h"
 #include "render/meshes/MeshMaker.h"

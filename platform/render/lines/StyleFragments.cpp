@@ -10,10 +10,10 @@
 
 #include "render/device/ADrawContext.h"
 #include "render/device/AVirtualDevice.h"
+#include "render/device/IRenderEffect.h"
 #include "render/device/Sys.h"
 #include "render/device/TextureInstance.h"
 #include "render/device/VertexMemory.h"
-#include "render/effects/IRenderEffect.h"
 #include "render/effects/StockEffects.h"
 #include "render/fragments/LibraryClasses.h"
 #include "render/geometry/AModel.h"

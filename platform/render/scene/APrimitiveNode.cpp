@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "render/device/ADrawContext.h"
+#include "render/device/IRenderEffect.h"
 #include "render/device/Image.h"
-#include "render/effects/IRenderEffect.h"
 #include "render/effects/RenderItem.h"
 #include "render/meshes/MeshMaker.h"
 #include "render/scene/AttributeLODList.h"

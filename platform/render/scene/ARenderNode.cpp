@@ -1,6 +1,6 @@
 #include "render/scene/ARenderNode.h"
 
-#include "render/effects/IRenderEffect.h"
+#include "render/device/IRenderEffect.h"
 #include "render/geometry/ALocale.h"
 #include "render/lines/StyleGraph.h"
 #include "render/objects/Threads.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "render/effects/IRenderEffect.h"
+#include "render/device/IRenderEffect.h"
 #include "render/lines/StyleGraph.h"
 #include "render/meshes/SimpleMesh.h"
 #include "render/scene/APrimitiveNode.h"

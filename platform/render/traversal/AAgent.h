@@ -1,7 +1,7 @@
 // One step of a walk. Owned by its list and destroyed with Delete.
 #pragma once
 
-#include "render/fragments/AParameter.h"
+#include "render/device/AParameter.h"
 #include "render/objects/AutoPtr.h"
 #include "render/objects/IBaseInterface.h"
 #include "render/objects/SceneFlags.h"

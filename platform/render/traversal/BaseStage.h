@@ -1,7 +1,7 @@
 // One pass over a world with settings by name. Draw thread.
 #pragma once
 
-#include "render/fragments/AParameter.h"
+#include "render/device/AParameter.h"
 #include "render/objects/AutoPtr.h"
 #include "render/traversal/Pipeline.h"
 

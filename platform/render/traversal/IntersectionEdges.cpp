@@ -17,13 +17,13 @@
 #include "render/fragments/LibraryClasses.h"
 #include "render/fragments/LibraryFragment.h"
 #include "render/fragments/ScriptInterpreter.h"
-#include "render/fragments/ScriptPipeRenderer.h"
 #include "render/meshes/MeshMaker.h"
 #include "render/meshes/MeshReader.h"
 #include "render/scene/GeometryNode.h"
 #include "render/scene/IWorld.h"
 #include "render/scene/TraversalState.h"
 #include "render/traversal/LibraryAgent.h"
+#include "render/traversal/ScriptPipeRenderer.h"
 
 namespace VYR::Graphics {
 

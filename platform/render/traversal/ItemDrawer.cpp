@@ -4,8 +4,8 @@
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Caches.h"
 #include "render/device/DrawManager.h"
+#include "render/device/IRenderEffect.h"
 #include "render/device/TextureInstance.h"
-#include "render/effects/IRenderEffect.h"
 #include "render/effects/RenderItem.h"
 #include "render/meshes/SimpleMesh.h"
 

@@ -18,6 +18,7 @@ public:
     void draw(GsViewState& view) override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::CircularArc; }
     std::string className() const override { return "GsCircularArc"; }
+    /// Body: rendernodes/GsRenderNodeBuilders.cpp
     void buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) override;
     bool segmentsForMarkers(const GsMarkerList& markers, std::vector<int32_t>& indices) const override;
     /// What isn't round afterwards is no circle.

@@ -14,6 +14,7 @@ public:
     void draw(GsViewState& view) override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::Elliptical; }
     std::string className() const override { return "GsElliptical"; }
+    /// Body: rendernodes/GsRenderNodeBuilders.cpp
     void buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) override;
     void computeBounds(GsBounds& bounds) const override;
 
@@ -34,6 +35,7 @@ public:
     void draw(GsViewState& view) override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::EllipticalArc; }
     std::string className() const override { return "GsEllipticalArc"; }
+    /// Body: rendernodes/GsRenderNodeBuilders.cpp
     void buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) override;
     void computeBounds(GsBounds& bounds) const override;
 

@@ -26,6 +26,7 @@ public:
 
     uint32_t drawableType() const noexcept override { return GsDrawableType::XLine; }
     std::string className() const override { return "GsXLine"; }
+    /// Body: rendernodes/GsRenderNodeBuilders.cpp
     void buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) override;
     bool clipHomogeneous(VYR::Objects::double4& start, VYR::Objects::double4& end, bool atNear,
                          bool atFar) const override;
@@ -41,6 +42,7 @@ public:
 
     uint32_t drawableType() const noexcept override { return GsDrawableType::Ray; }
     std::string className() const override { return "GsRay"; }
+    /// Body: rendernodes/GsRenderNodeBuilders.cpp
     void buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) override;
     bool clipHomogeneous(VYR::Objects::double4& start, VYR::Objects::double4& end, bool atNear,
                          bool atFar) const override;

@@ -16,6 +16,7 @@ public:
     uint32_t drawableType() const noexcept override { return GsDrawableType::Linestrip; }
     std::string className() const override { return "GsLinestrip"; }
     void accept(GsVisitor& visitor) override;
+    /// Body: rendernodes/GsRenderNodeBuilders.cpp
     void buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) override;
     int64_t gsMarker(int32_t index) const override;
     bool hasSingleMarker() const override { return m_markers.empty(); }

@@ -17,6 +17,7 @@ public:
     uint32_t drawableType() const noexcept override { return GsDrawableType::LinestripFacetEdges; }
     std::string className() const override { return "GsLinestripFacetEdges"; }
     void accept(GsVisitor& visitor) override;
+    /// Body: rendernodes/GsRenderNodeBuilders.cpp
     void buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) override;
     /// Of an edge by its number among those drawn.
     int64_t gsMarker(int32_t index) const override;
@@ -32,6 +33,7 @@ public:
 
 private:
     friend GsPtr<GsLinestripFacetEdges> combineFacetEdges(const std::vector<GsPtr<GsLinestripFacetEdges>>& members);
+    /// Body: rendernodes/resolvePartColors.cpp
     void applyColors(GsAttributeContext& context);
     GsLinestrip* chooseEdges(GsViewState& view);
     GsPtr<GsLinestrip> derive(KV_Segment_Set edges);

@@ -50,6 +50,7 @@ public:
     void draw(GsViewState& view) override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::MergedShapes; }
     std::string className() const override { return "GsMergedShapes"; }
+    /// Body: rendernodes/GsRenderNodeBuilders.cpp
     void buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) override;
     int64_t gsMarker(int32_t index) const override;
     bool hasSingleMarker() const override { return false; }

@@ -13,6 +13,7 @@ public:
     uint32_t drawableType() const noexcept override { return GsDrawableType::Point; }
     std::string className() const override { return "GsPoint"; }
     void accept(GsVisitor& visitor) override;
+    /// Body: rendernodes/GsRenderNodeBuilders.cpp
     void buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) override;
     bool canTransformBy(const KV_Matrix&) const override { return true; }
     void computeBounds(GsBounds& bounds) const override;

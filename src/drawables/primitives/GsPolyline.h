@@ -19,6 +19,7 @@ public:
     uint32_t drawableType() const noexcept override { return GsDrawableType::Polyline; }
     std::string className() const override { return "GsPolyline"; }
     void accept(GsVisitor& visitor) override;
+    /// Body: rendernodes/GsRenderNodeBuilders.cpp
     void buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) override;
     void reset() override;
     /// 0 for a segment that isn't there.

@@ -19,6 +19,7 @@ public:
     uint32_t drawableType() const noexcept override { return GsDrawableType::RenderBuffer; }
     std::string className() const override { return "GsRenderBuffer"; }
     void accept(GsVisitor& visitor) override;
+    /// Body: rendernodes/GsRenderNodeBuilders.cpp
     void buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) override;
     /// Of a point, line or triangle; the first of its vertices has it.
     int64_t gsMarker(int32_t index) const override;
@@ -41,6 +42,7 @@ public:
 
 private:
     /// Brings those up to date that follow something.
+    /// Body: rendernodes/resolvePartColors.cpp
     void resolveColors(GsAttributeContext& context);
 
     const QOR::ZxGiRenderBuffer m_buffer;

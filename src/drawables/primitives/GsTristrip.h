@@ -41,6 +41,7 @@ public:
     uint32_t drawableType() const noexcept override { return GsDrawableType::Tristrip; }
     std::string className() const override { return "GsTristrip"; }
     void accept(GsVisitor& visitor) override;
+    /// Body: rendernodes/GsRenderNodeBuilders.cpp
     void buildRenderNode(GsViewState& view, GsInstance& instance, uint32_t staleMask) override;
     /// Of a triangle, in the order of the strips.
     int64_t gsMarker(int32_t index) const override;
@@ -54,6 +55,7 @@ public:
     /// What the colours of vertices and faces stand for, each none or one for every colour of the point set.
     void setColorSpecs(std::vector<GsColorValue> vertices, std::vector<GsColorValue> faces);
     /// Gives vertices, faces and edges the colours that hold where the view draws now, faded as the style says.
+    /// Body: rendernodes/resolvePartColors.cpp
     void resolveColors(GsAttributeContext& context);
 
     /// How one edge differs from the others.

@@ -2,7 +2,7 @@
 
 #include "frame/agents/makeImposter.h"
 #include "render/device/ADrawContext.h"
-#include "render/effects/IRenderEffect.h"
+#include "render/device/IRenderEffect.h"
 #include "render/meshes/SimpleMesh.h"
 #include "render/objects/ObjModel.h"
 #include "render/scene/AttributeLODList.h"

@@ -2,7 +2,7 @@
 
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Caches.h"
-#include "render/effects/IRenderEffect.h"
+#include "render/device/IRenderEffect.h"
 #include "render/meshes/SimpleMesh.h"
 
 namespace VYR::Tessaro {

@@ -3,7 +3,7 @@
 #include "frame/fragments/FragmentParameters.h"
 #include "frame/fragments/GsFragmentsLibrary.h"
 #include "frame/fragments/GsGraphRecipe.h"
-#include "render/fragments/AliasParameter.h"
+#include "render/device/AliasParameter.h"
 #include "render/fragments/ScriptFragment.h"
 #include "render/fragments/ScriptFragmentHelper.h"
 

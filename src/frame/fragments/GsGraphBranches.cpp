@@ -13,8 +13,8 @@
 #include "render/device/Caches.h"
 #include "render/device/TextureInstance.h"
 #include "render/fragments/FragmentGraph.h"
-#include "render/fragments/ScriptPipeRenderer.h"
 #include "render/lines/StyleOfNodes.h"
+#include "render/traversal/ScriptPipeRenderer.h"
 #include "worlds/GsHiddenEdgeStyle.h"
 
 #include <array>

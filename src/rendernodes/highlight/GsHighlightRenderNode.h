@@ -1,6 +1,6 @@
 #pragma once
 
-#include "render/effects/IRenderEffect.h"
+#include "render/device/IRenderEffect.h"
 #include "render/lines/StyleGraph.h"
 #include "render/scene/GeometryNode.h"
 #include "rendernodes/GsNodeItems.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "render/fragments/AParameter.h"
+#include "render/device/AParameter.h"
 #include "render/objects/AutoPtr.h"
 
 #include <map>

@@ -1,7 +1,7 @@
 #include "rendernodes/styles/GsLineNodeAttributes.h"
 
 #include "common/GsNames.h"
-#include "render/effects/IRenderEffect.h"
+#include "render/device/IRenderEffect.h"
 #include "render/lines/StyleGraph.h"
 #include "render/scene/APrimitiveNode.h"
 #include "render/scene/GeometryNode.h"

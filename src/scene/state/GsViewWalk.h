@@ -24,6 +24,7 @@ struct ViewWorldDrawPair;
 /// The state of a view's running scene walk: what is being walked and how, and what the drawables on the way report.
 /// Nodes, drawables and node builders read and write it while they draw. Member of GsViewState, main thread.
 struct GsViewWalk {
+    // Bodies: model/regeneration/GsRegenPacket.cpp
     GsViewWalk();
     ~GsViewWalk();
     GsViewWalk(const GsViewWalk&) = delete;

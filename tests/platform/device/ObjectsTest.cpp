@@ -1,6 +1,6 @@
+#include "render/device/AParameter.h"
 #include "render/device/Caches.h"
 #include "render/device/Image.h"
-#include "render/fragments/AParameter.h"
 #include "render/geometry/ASolid.h"
 #include "render/geometry/Curve.h"
 #include "render/geometry/SBox.h"

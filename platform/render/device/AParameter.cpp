@@ -1,11 +1,11 @@
-#include "render/fragments/AParameter.h"
+#include "render/device/AParameter.h"
 
 #include "render/device/ARenderCamera.h"
 #include "render/device/ASimpleTexture.h"
 #include "render/device/DeviceStates.h"
 #include "render/device/TextureInstance.h"
-#include "render/fragments/ScriptPipeRenderer.h"
 #include "render/scene/IWorld.h"
+#include "render/traversal/ScriptPipeRenderer.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,7 +1,7 @@
 // Output that hands on an input: same type and owner, always the input's present value. Writing to it does nothing.
 #pragma once
 
-#include "render/fragments/AParameter.h"
+#include "render/device/AParameter.h"
 
 namespace VYR::Devices {
 

@@ -1,7 +1,7 @@
-#include "render/scene/ConsolidatedWorld.h"
+#include "render/traversal/ConsolidatedWorld.h"
 
 #include "render/device/BufferBuilders.h"
-#include "render/effects/IRenderEffect.h"
+#include "render/device/IRenderEffect.h"
 #include "render/lines/StyleGraph.h"
 #include "render/meshes/MeshReader.h"
 #include "render/meshes/SimpleMesh.h"

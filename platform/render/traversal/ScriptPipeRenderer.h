@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "render/fragments/AParameter.h"
+#include "render/device/AParameter.h"
 #include "render/objects/AutoPtr.h"
 #include "render/traversal/Pipeline.h"
 

@@ -2,8 +2,8 @@
 // compared by pointer. Effects belong to the draw thread, instances can be made on any.
 #pragma once
 
+#include "render/device/AParameter.h"
 #include "render/device/ASimpleTexture.h"
-#include "render/fragments/AParameter.h"
 #include "render/objects/AAttachable.h"
 
 #include <atomic>

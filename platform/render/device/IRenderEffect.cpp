@@ -1,4 +1,4 @@
-#include "render/effects/IRenderEffect.h"
+#include "render/device/IRenderEffect.h"
 
 #include "render/device/ADrawContext.h"
 #include "render/device/AVirtualDevice.h"
