@@ -1,5 +1,5 @@
 // Fragments of the library file that are written in C++: copies, clears, backgrounds, highlights, shadow maps and the
-// choice between branches. Inputs are read by their places, in the order of the constructors.
+// choice between branches.
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -66,34 +66,24 @@ bool CopyPixels(AVirtualDevice& device, ATarget* source, const SBox2& from, ATar
 class CopyRegion : public LibraryFragment<CopyRegion> {
 public:
     static constexpr const wchar_t* kName = L"VE_CopyRegion";
-    CopyRegion() {
-        In(L"fadeAmount", kFloat)->AsFloat(1);
-        In(L"final", kTarget);
-        In(L"srcTarget", kTarget);
-        In(L"hasTransparency", kBool)->AsBool(false);
-        In(L"srcTargetRegion", kBox2);
-        In(L"destTargetRegion", kBox2);
-        In(L"useBoundaryList", kBool)->AsBool(false);
-        In(L"ViewportPolygon", kCountedObject);
-        Out(L"output", kTarget);
-    }
+    CopyRegion() { Out(L"output", kTarget); }
     bool Run(ScriptInterpreter* interpreter) override {
         AVirtualDevice* device = DeviceOf(interpreter);
-        ATarget *final = Input(1)->AsTarget(), *source = Input(2)->AsTarget();
+        ATarget *final = Input(mFinal)->AsTarget(), *source = Input(mSource)->AsTarget();
         Output(0)->AsTarget(final);
         if (!device || !final || !source || source->Width() <= 0 || source->Height() <= 0)
             return false;
-        const float fade = Input(0)->AsFloat();
-        const bool transparent = Input(3)->AsBool();
+        const float fade = Input(mFade)->AsFloat();
+        const bool transparent = Input(mHasTransparency)->AsBool();
         const auto sw = static_cast<float>(source->Width()), sh = static_cast<float>(source->Height());
         // The source's box holds x, y, width and height; the destination's its four sides.
-        const SBox2 from = Input(4)->IsSet() ? Input(4)->AsBox2() : SBox2{0, 0, sw, sh};
-        const SBox2 to = Input(5)->IsSet()
-                             ? Input(5)->AsBox2()
+        const SBox2 from = Input(mSourceRegion)->IsSet() ? Input(mSourceRegion)->AsBox2() : SBox2{0, 0, sw, sh};
+        const SBox2 to = Input(mFinalRegion)->IsSet()
+                             ? Input(mFinalRegion)->AsBox2()
                              : SBox2{0, 0, static_cast<float>(final->Width()), static_cast<float>(final->Height())};
         if (to.maxX <= to.minX || to.maxY <= to.minY)
             return false;
-        if (fade >= 1 && !transparent && !Input(6)->AsBool() && CopyPixels(*device, source, from, final, to))
+        if (fade >= 1 && !transparent && !Input(mUsePolygon)->AsBool() && CopyPixels(*device, source, from, final, to))
             return true;
         interpreter->BindColor(final);
         ScreenPainter painter(*interpreter->DrawContext(), fade < 1 || transparent, transparent);
@@ -102,8 +92,8 @@ public:
                           (from.minY + (p.y - to.minY) / (to.maxY - to.minY) * from.maxY) / sh);
         };
         std::vector<float2> places;
-        if (Input(6)->AsBool()) {
-            auto* polygon = dynamic_cast<Curve<float>*>(Input(7)->AsCountedObject());
+        if (Input(mUsePolygon)->AsBool()) {
+            auto* polygon = dynamic_cast<Curve<float>*>(Input(mPolygon)->AsCountedObject());
             ListOfPoints3D<float> points;
             if (!polygon || !polygon->Tessellate(points) || points.size() < 3)
                 return false;
@@ -128,20 +118,22 @@ public:
         painter.Textured(places, pairs, source, false, fade, transparent);
         return true;
     }
+
+private:
+    const int mFade = In(L"fadeAmount", kFloat, 1.0f);
+    const int mFinal = In(L"final", kTarget);
+    const int mSource = In(L"srcTarget", kTarget);
+    const int mHasTransparency = In(L"hasTransparency", kBool, false);
+    const int mSourceRegion = In(L"srcTargetRegion", kBox2);
+    const int mFinalRegion = In(L"destTargetRegion", kBox2);
+    const int mUsePolygon = In(L"useBoundaryList", kBool, false);
+    const int mPolygon = In(L"ViewportPolygon", kCountedObject);
 };
 
 class ClearFragment : public LibraryFragment<ClearFragment> {
 public:
     static constexpr const wchar_t* kName = L"VE_ClearFragment";
     ClearFragment() {
-        In(L"final", kTarget);
-        In(L"finalDesc", kTarget);
-        In(L"depthstencil", kTarget);
-        In(L"clearColor", kFloat4)->AsFloat4({0, 0, 0, 0});
-        In(L"clearDepth", kFloat)->AsFloat(1);
-        In(L"clearStencil", kInt)->AsInt(0);
-        In(L"clearFlag", kInt)->AsInt(7);
-        In(L"clearRegion", kFloat4)->AsFloat4({0, 0, 1, 1});
         Out(L"output", kTarget);
         Out(L"depthstencil", kTarget);
     }
@@ -149,77 +141,80 @@ public:
         AVirtualDevice* device = DeviceOf(interpreter);
         if (!device)
             return false;
-        ATarget* depth = Input(2)->AsTarget();
-        ATarget* final = BindFinal(*interpreter, Input(0)->AsTarget(), Input(1)->AsTarget());
+        ATarget* depth = Input(mDepthStencil)->AsTarget();
+        ATarget* final = BindFinal(*interpreter, Input(mFinal)->AsTarget(), Input(mFinalDesc)->AsTarget());
         interpreter->BindDepth(depth);
         Output(0)->AsTarget(final);
         Output(1)->AsTarget(depth);
-        const auto flags = static_cast<std::uint32_t>(Input(6)->AsInt()) & 7u;
-        const float4 color = Input(3)->AsFloat4(), part = Input(7)->AsFloat4();
+        const auto flags = static_cast<std::uint32_t>(Input(mClearFlag)->AsInt()) & 7u;
+        const float4 color = Input(mClearColor)->AsFloat4(), part = Input(mClearRegion)->AsFloat4();
         if (flags == 0)
             return true;
         if (part == float4(0, 0, 1, 1)) {
-            device->Clear(flags, color, Input(4)->AsFloat(), Input(5)->AsInt());
+            device->Clear(flags, color, Input(mClearDepth)->AsFloat(), Input(mClearStencil)->AsInt());
             return true;
         }
         const auto width = static_cast<float>(device->TargetWidth()),
                    height = static_cast<float>(device->TargetHeight());
         const auto pixel = [](float at) { return static_cast<int>(std::lround(at)); };
         device->ClearRect(pixel(part.x * width), pixel(part.y * height), pixel(part.z * width), pixel(part.w * height),
-                          flags, color, Input(4)->AsFloat(), Input(5)->AsInt());
+                          flags, color, Input(mClearDepth)->AsFloat(), Input(mClearStencil)->AsInt());
         return true;
     }
+
+private:
+    const int mFinal = In(L"final", kTarget);
+    const int mFinalDesc = In(L"finalDesc", kTarget);
+    const int mDepthStencil = In(L"depthstencil", kTarget);
+    const int mClearColor = In(L"clearColor", kFloat4, float4{0, 0, 0, 0});
+    const int mClearDepth = In(L"clearDepth", kFloat, 1.0f);
+    const int mClearStencil = In(L"clearStencil", kInt, 0);
+    const int mClearFlag = In(L"clearFlag", kInt, 7);
+    const int mClearRegion = In(L"clearRegion", kFloat4, float4{0, 0, 1, 1});
 };
 
 class PipelineRenderer : public LibraryFragment<PipelineRenderer> {
 public:
     static constexpr const wchar_t* kName = L"VE_PipelineRenderer";
-    PipelineRenderer() {
-        In(L"drawAgents", kString);
-        Out(L"renderer", kRenderer);
-    }
-    /// A copy gets a renderer of its own.
-    PipelineRenderer(const PipelineRenderer& other) : LibraryFragment(other) { Output(0)->AsRenderer(nullptr); }
+    PipelineRenderer() { Out(L"renderer", kRenderer); }
     bool Run(ScriptInterpreter*) override {
-        if (!mRenderer)
-            mRenderer = new ScriptPipeRenderer;
-        mRenderer->AgentChain(Input(0)->AsString());
-        Output(0)->AsRenderer(mRenderer.Get());
+        Output(0)->AsRenderer(&mRenderer.With(Input(mDrawAgents)->AsString()));
         return true;
+    }
+    AProcFragment* Clone() override {
+        AProcFragment* const copy = LibraryFragment::Clone();
+        copy->Output(0)->AsRenderer(nullptr);
+        return copy;
     }
 
 private:
-    AutoPtr<ScriptPipeRenderer> mRenderer;
+    OwnRenderer mRenderer;
+
+    const int mDrawAgents = In(L"drawAgents", kString);
 };
 
 class DepthStencil : public LibraryFragment<DepthStencil> {
 public:
     static constexpr const wchar_t* kName = L"VE_DepthStencil";
-    DepthStencil() {
-        In(L"finalDesc", kTarget);
-        Out(L"target", kTarget);
-    }
+    DepthStencil() { Out(L"target", kTarget); }
     bool Run(ScriptInterpreter* interpreter) override {
-        const ATarget* like = Input(0)->AsTarget();
+        const ATarget* like = Input(mFinalDesc)->AsTarget();
         Output(0)->AsTarget(like && interpreter
                                 ? interpreter->TemporaryTarget(like->Width(), like->Height(),
                                                                interpreter->DepthFormat(), like->MultisampleType())
                                 : nullptr);
         return true;
     }
+
+private:
+    const int mFinalDesc = In(L"finalDesc", kTarget);
 };
 
 class Evaluate : public LibraryFragment<Evaluate> {
 public:
     static constexpr const wchar_t* kName = L"VE_EvaluateFragment";
-    Evaluate() {
-        In(L"evaluateIndex", kInt)->AsInt(1);
-        for (const wchar_t* name :
-             {L"evaluate1", L"evaluate2", L"evaluate3", L"evaluate4", L"evaluate5", L"evaluate6", L"evaluate7"})
-            In(name, kTarget);
-        Out(L"target", kTarget);
-    }
-    bool WantsInput(int index) override { return index == 0 || index == Chosen(); }
+    Evaluate() { Out(L"target", kTarget); }
+    bool WantsInput(int index) override { return index == mIndex || index == Chosen(); }
     bool Run(ScriptInterpreter*) override {
         Output(0)->AsTarget(Input(Chosen())->AsTarget());
         return true;
@@ -227,54 +222,44 @@ public:
 
 private:
     int Chosen() {
-        const int index = Input(0)->AsInt();
-        return index >= 1 && index <= 7 ? index : 1;
+        const int index = Input(mIndex)->AsInt();
+        return mFirst + (index >= 1 && index <= 7 ? index - 1 : 0);
     }
+
+    const int mIndex = In(L"evaluateIndex", kInt, 1);
+    const int mFirst =
+        In({L"evaluate1", L"evaluate2", L"evaluate3", L"evaluate4", L"evaluate5", L"evaluate6", L"evaluate7"}, kTarget);
 };
 
 class IntersectionEdgesValidity : public LibraryFragment<IntersectionEdgesValidity> {
 public:
     static constexpr const wchar_t* kName = L"IntersectionEdgesValidityFragment";
     IntersectionEdgesValidity() {
-        In(L"final", kTarget);
-        In(L"renderer", kRenderer);
         Out(L"target", kTarget);
         Out(L"intersectionEdgesValid", kBool)->AsBool(false);
     }
     bool Run(ScriptInterpreter*) override {
-        Output(0)->AsTarget(Input(0)->AsTarget());
+        Output(0)->AsTarget(Input(mFinal)->AsTarget());
         return true;
     }
+
+private:
+    const int mFinal = In(L"final", kTarget);
+    const int mRenderer = In(L"renderer", kRenderer);
 };
 
 class ToneMapping : public LibraryFragment<ToneMapping> {
 public:
     static constexpr const wchar_t* kName = L"VE_PhotographicToneMapping";
-    ToneMapping() {
-        In(L"input", kTarget);
-        In(L"mask", kTarget);
-        In(L"final", kTarget);
-        In(L"camera", kCamera);
-        In(L"world", kWorld);
-        In(L"active", kBool)->AsBool(true);
-        In(L"whitepoint", kFloat4)->AsFloat4({1, 1, 1, 1});
-        for (const wchar_t* name :
-             {L"cm2_factor", L"saturation", L"phototone_gamma", L"crush_blacks", L"burn_highlights", L"film_iso",
-              L"f_number", L"focal_length", L"aperture", L"camera_shutter", L"vignetting", L"aspect_ratio"})
-            In(name, kFloat);
-        In(L"image_x_resolution", kInt);
-        In(L"image_y_resolution", kInt);
-        Out(L"output", kTarget);
-    }
+    ToneMapping() { Out(L"output", kTarget); }
     bool Run(ScriptInterpreter* interpreter) override {
-        ATarget *from = Input(0)->AsTarget(), *final = Input(2)->AsTarget();
+        ATarget *from = Input(mInput)->AsTarget(), *final = Input(mFinal)->AsTarget();
         Output(0)->AsTarget(final ? final : from);
         if (!DeviceOf(interpreter) || !from || !final)
             return true;
-        static const UString* const names[] = {Intern(L"camera_shutter"), Intern(L"film_iso"), Intern(L"f_number")};
-        const auto number = [&](int i) { return this->AFragment::Input(names[i])->AsFloat(); };
-        const float4 white = Input(6)->AsFloat4();
-        const float3 look = LightUtil::Exposed(number(0), number(1), number(2), {white.x, white.y, white.z});
+        const float4 white = Input(mWhitepoint)->AsFloat4();
+        const float3 look = LightUtil::Exposed(Input(mShutter)->AsFloat(), Input(mFilmIso)->AsFloat(),
+                                               Input(mFNumber)->AsFloat(), {white.x, white.y, white.z});
         std::vector<float> values(20);
         values[7] = 2;
         for (int i = 0; i < 3; ++i)
@@ -282,42 +267,49 @@ public:
         PicturePainter(*interpreter).Draw(L"ScreenEffect", final, {PicturePainter::Of(from)}, values);
         return true;
     }
+
+private:
+    const int mInput = In(L"input", kTarget);
+    const int mMask = In(L"mask", kTarget);
+    const int mFinal = In(L"final", kTarget);
+    const int mCamera = In(L"camera", kCamera);
+    const int mWorld = In(L"world", kWorld);
+    const int mActive = In(L"active", kBool, true);
+    const int mWhitepoint = In(L"whitepoint", kFloat4, float4{1, 1, 1, 1});
+    const int mColors =
+        In({L"cm2_factor", L"saturation", L"phototone_gamma", L"crush_blacks", L"burn_highlights"}, kFloat);
+    const int mFilmIso = In(L"film_iso", kFloat);
+    const int mFNumber = In(L"f_number", kFloat);
+    const int mLens = In({L"focal_length", L"aperture"}, kFloat);
+    const int mShutter = In(L"camera_shutter", kFloat);
+    const int mFrame = In({L"vignetting", L"aspect_ratio"}, kFloat);
+    const int mResolution = In({L"image_x_resolution", L"image_y_resolution"}, kInt);
 };
 
 class Gradient : public LibraryFragment<Gradient> {
 public:
     static constexpr const wchar_t* kName = L"VE_BackgroundGradientGraph";
-    Gradient() {
-        In(L"final", kTarget);
-        In(L"viewport", kFloat4);
-        for (const wchar_t* name : {L"gradientColorTop", L"gradientColorMiddle", L"gradientColorBottom"})
-            In(name, kFloat4)->AsFloat4({0, 0, 0, 1});
-        In(L"gradientMiddleTopPosition", kFloat)->AsFloat(1);
-        In(L"gradientMiddlePosition", kFloat)->AsFloat(0.5f);
-        In(L"gradientMiddleBottomPosition", kFloat)->AsFloat(0);
-        In(L"gradientRotationDegree", kFloat)->AsFloat(0);
-        In(L"gradientUseTwoColors", kBool)->AsBool(false);
-        Out(L"output", kTarget);
-    }
+    Gradient() { Out(L"output", kTarget); }
     bool Run(ScriptInterpreter* interpreter) override {
-        ATarget* final = Input(0)->AsTarget();
+        ATarget* final = Input(mFinal)->AsTarget();
         Output(0)->AsTarget(final);
         AVirtualDevice* device = DeviceOf(interpreter);
         if (!device || !final)
             return false;
         interpreter->BindColor(final);
-        if (Input(1)->IsSet())
-            interpreter->Viewport(Input(1)->AsFloat4());
-        const float4 top = Input(2)->AsFloat4(), middle = Input(3)->AsFloat4(), bottom = Input(4)->AsFloat4();
+        if (Input(mViewport)->IsSet())
+            interpreter->Viewport(Input(mViewport)->AsFloat4());
+        const float4 top = Input(mColorTop)->AsFloat4(), middle = Input(mColorMiddle)->AsFloat4(),
+                     bottom = Input(mColorBottom)->AsFloat4();
         // Places count from the lower edge of the picture.
-        std::vector<std::pair<float, float4>> stops{{Input(7)->AsFloat(), bottom}};
-        if (!Input(9)->AsBool())
-            stops.emplace_back(std::max(stops.back().first, Input(6)->AsFloat()), middle);
-        stops.emplace_back(std::max(stops.back().first, Input(5)->AsFloat()), top);
+        std::vector<std::pair<float, float4>> stops{{Input(mMiddleBottomPosition)->AsFloat(), bottom}};
+        if (!Input(mUseTwoColors)->AsBool())
+            stops.emplace_back(std::max(stops.back().first, Input(mMiddlePosition)->AsFloat()), middle);
+        stops.emplace_back(std::max(stops.back().first, Input(mMiddleTopPosition)->AsFloat()), top);
         {
             ScreenPainter painter(*interpreter->DrawContext(), false);
             const float width = painter.Width(), height = painter.Height();
-            const float angle = Input(8)->AsFloat() * std::numbers::pi_v<float> / 180;
+            const float angle = Input(mRotationDegree)->AsFloat() * std::numbers::pi_v<float> / 180;
             const float c = std::cos(angle), s = std::sin(angle), reach = width + height;
             stops.insert(stops.begin(), {std::min(stops.front().first, 0.5f - reach / std::max(height, 1.0f)), bottom});
             stops.emplace_back(std::max(stops.back().first, 0.5f + reach / std::max(height, 1.0f)), top);
@@ -337,41 +329,43 @@ public:
         device->TargetsBound();
         return true;
     }
+
+private:
+    const int mFinal = In(L"final", kTarget);
+    const int mViewport = In(L"viewport", kFloat4);
+    const int mColorTop = In(L"gradientColorTop", kFloat4, float4{0, 0, 0, 1});
+    const int mColorMiddle = In(L"gradientColorMiddle", kFloat4, float4{0, 0, 0, 1});
+    const int mColorBottom = In(L"gradientColorBottom", kFloat4, float4{0, 0, 0, 1});
+    const int mMiddleTopPosition = In(L"gradientMiddleTopPosition", kFloat, 1.0f);
+    const int mMiddlePosition = In(L"gradientMiddlePosition", kFloat, 0.5f);
+    const int mMiddleBottomPosition = In(L"gradientMiddleBottomPosition", kFloat, 0.0f);
+    const int mRotationDegree = In(L"gradientRotationDegree", kFloat, 0.0f);
+    const int mUseTwoColors = In(L"gradientUseTwoColors", kBool, false);
 };
 
 class BackgroundImage : public LibraryFragment<BackgroundImage> {
 public:
     static constexpr const wchar_t* kName = L"VE_BackgroundImageGraph";
-    BackgroundImage() {
-        In(L"final", kTarget);
-        In(L"backgroundImagePath", kString);
-        In(L"backgroundImageFitToScreen", kBool)->AsBool(true);
-        In(L"backgroundImageFixedAspectRatio", kBool)->AsBool(true);
-        In(L"backgroundImageUseTiling", kBool)->AsBool(false);
-        In(L"backgroundImageOffset", kFloat2);
-        In(L"backgroundImageScale", kFloat2);
-        Out(L"output", kTarget);
-    }
-    BackgroundImage(const BackgroundImage& other) : LibraryFragment(other) {}
+    BackgroundImage() { Out(L"output", kTarget); }
     bool Run(ScriptInterpreter* interpreter) override {
-        ATarget* final = Input(0)->AsTarget();
+        ATarget* final = Input(mFinal)->AsTarget();
         Output(0)->AsTarget(final);
         AVirtualDevice* device = DeviceOf(interpreter);
         if (!device || !final)
             return false;
         AutoPtr<ASimpleTexture> picture;
-        if (const KString& path = Input(1)->AsString(); !path.empty())
+        if (const KString& path = Input(mPath)->AsString(); !path.empty())
             device->Caches()->Textures()->Acquire(&picture, Intern(path), 1, -1, 0, 1, device);
         if (!picture || picture->Width() <= 0 || picture->Height() <= 0)
             return false;
         interpreter->BindColor(final);
         ScreenPainter painter(*interpreter->DrawContext(), false);
         const float width = painter.Width(), height = painter.Height();
-        const float2 offset = Input(5)->AsFloat2();
-        float2 scale = Input(6)->AsFloat2();
-        if (Input(2)->AsBool()) {
+        const float2 offset = Input(mOffset)->AsFloat2();
+        float2 scale = Input(mScale)->AsFloat2();
+        if (Input(mFitToScreen)->AsBool()) {
             // The offset is the part that is cut off, half of it on each side.
-            const bool cut = Input(3)->AsBool();
+            const bool cut = Input(mFixedAspectRatio)->AsBool();
             const float x = cut ? offset.x / 2 : 0, y = cut ? offset.y / 2 : 0;
             painter.Picture({0, 0}, {width, height}, picture.Get(), {x, y, 1 - x, 1 - y}, true, 1, false);
             return true;
@@ -380,7 +374,7 @@ public:
         const float w = static_cast<float>(picture->Width()) * scale.x,
                     h = static_cast<float>(picture->Height()) * scale.y;
         const float2 low(width / 2 - w / 2 + offset.x, height / 2 - h / 2 + offset.y);
-        const bool tiles = Input(4)->AsBool() && w >= 1 && h >= 1;
+        const bool tiles = Input(mUseTiling)->AsBool() && w >= 1 && h >= 1;
         const auto first = [&](float at, float size) { return tiles ? static_cast<int>(std::floor(-at / size)) : 0; };
         const auto last = [&](float at, float size, float end) {
             return tiles ? static_cast<int>(std::floor((end - at) / size)) : 0;
@@ -392,59 +386,52 @@ public:
             }
         return true;
     }
+
+private:
+    const int mFinal = In(L"final", kTarget);
+    const int mPath = In(L"backgroundImagePath", kString);
+    const int mFitToScreen = In(L"backgroundImageFitToScreen", kBool, true);
+    const int mFixedAspectRatio = In(L"backgroundImageFixedAspectRatio", kBool, true);
+    const int mUseTiling = In(L"backgroundImageUseTiling", kBool, false);
+    const int mOffset = In(L"backgroundImageOffset", kFloat2);
+    const int mScale = In(L"backgroundImageScale", kFloat2);
 };
 
 class PhysicalSky : public LibraryFragment<PhysicalSky> {
 public:
     static constexpr const wchar_t* kName = L"VE_PhysicalSkyGraph";
-    PhysicalSky() {
-        In(L"world", kWorld);
-        In(L"final", kTarget);
-        In(L"finalDesc", kTarget);
-        In(L"camera", kCamera);
-        In(L"physicalSkyOn", kBool)->AsBool(true);
-        In(L"physicalSkyYIsUp", kBool)->AsBool(false);
-        In(L"physicalSkyHorizonHeight", kFloat);
-        In(L"physicalSkyGroundColor", kFloat4)->AsFloat4({0.4f, 0.4f, 0.4f, 1});
-        In(L"physicalSkyNightColor", kFloat4);
-        In(L"physicalSkySunDirection", kFloat3)->AsFloat3({0, 0, 1});
-        for (const wchar_t* name : {L"physicalSkyMultiplier", L"physicalSkyHaze", L"physicalSkyRedBlueShift",
-                                    L"physicalSkySaturation", L"physicalSkyHorizonBlur", L"physicalSkySunDiskIntensity",
-                                    L"physicalSkySunDiskScale", L"physicalSkySunGlowIntensity"})
-            In(name, kFloat);
-        Out(L"output", kTarget);
-    }
+    PhysicalSky() { Out(L"output", kTarget); }
     bool Run(ScriptInterpreter* interpreter) override {
         AVirtualDevice* device = DeviceOf(interpreter);
         if (!device)
             return false;
-        ATarget* like = Input(2)->AsTarget() ? Input(2)->AsTarget() : device->ColorTarget();
+        ATarget* like = Input(mFinalDesc)->AsTarget() ? Input(mFinalDesc)->AsTarget() : device->ColorTarget();
         AutoPtr<ATarget> before = device->ColorTarget();
-        ATarget* final = BindFinal(*interpreter, Input(1)->AsTarget(), like);
+        ATarget* final = BindFinal(*interpreter, Input(mFinal)->AsTarget(), like);
         Output(0)->AsTarget(final);
-        const auto* camera = dynamic_cast<ARenderCamera*>(Input(3)->AsCamera());
+        const auto* camera = dynamic_cast<ARenderCamera*>(Input(mCamera)->AsCamera());
         if (!final)
             return false;
         const Matrix4<double> toWorld = camera ? camera->WorldMatrix() : Matrix4<double>();
         const Matrix4<double> lens = camera ? camera->ProjectionMatrix() : Matrix4<double>();
-        const bool yUp = Input(5)->AsBool();
+        const bool yUp = Input(mYIsUp)->AsBool();
         const auto value = [&](int input, float unset) {
             return Input(input)->IsSet() ? Input(input)->AsFloat() : unset;
         };
-        const float4 ground = Input(7)->AsFloat4();
-        const float4 night = Input(8)->AsFloat4();
+        const float4 ground = Input(mGroundColor)->AsFloat4();
+        const float4 night = Input(mNightColor)->AsFloat4();
         const SkyLook sky{{ground.x, ground.y, ground.z},
-                          Input(6)->AsFloat(),
-                          value(14, 0),
-                          value(11, 0),
-                          value(13, 1),
-                          value(10, 1),
+                          Input(mHorizonHeight)->AsFloat(),
+                          value(mHorizonBlur, 0),
+                          value(mHaze, 0),
+                          value(mSaturation, 1),
+                          value(mMultiplier, 1),
                           {night.x, night.y, night.z},
-                          Objects::Normalize(Input(9)->AsFloat3() * -1.0f),
+                          Objects::Normalize(Input(mSunDirection)->AsFloat3() * -1.0f),
                           yUp,
-                          value(15, 1),
-                          value(16, 1),
-                          value(17, 1)};
+                          value(mSunDiskIntensity, 1),
+                          value(mSunDiskScale, 1),
+                          value(mSunGlowIntensity, 1)};
         const auto look = [&](float x, float y) {
             // Where the eye looks through this place of the picture.
             double3 way(0, 0, 1);
@@ -523,6 +510,25 @@ private:
             }
         painter.Colored(places, colors);
     }
+
+    const int mWorld = In(L"world", kWorld);
+    const int mFinal = In(L"final", kTarget);
+    const int mFinalDesc = In(L"finalDesc", kTarget);
+    const int mCamera = In(L"camera", kCamera);
+    const int mOn = In(L"physicalSkyOn", kBool, true);
+    const int mYIsUp = In(L"physicalSkyYIsUp", kBool, false);
+    const int mHorizonHeight = In(L"physicalSkyHorizonHeight", kFloat);
+    const int mGroundColor = In(L"physicalSkyGroundColor", kFloat4, float4{0.4f, 0.4f, 0.4f, 1});
+    const int mNightColor = In(L"physicalSkyNightColor", kFloat4);
+    const int mSunDirection = In(L"physicalSkySunDirection", kFloat3, float3{0, 0, 1});
+    const int mMultiplier = In(L"physicalSkyMultiplier", kFloat);
+    const int mHaze = In(L"physicalSkyHaze", kFloat);
+    const int mRedBlueShift = In(L"physicalSkyRedBlueShift", kFloat);
+    const int mSaturation = In(L"physicalSkySaturation", kFloat);
+    const int mHorizonBlur = In(L"physicalSkyHorizonBlur", kFloat);
+    const int mSunDiskIntensity = In(L"physicalSkySunDiskIntensity", kFloat);
+    const int mSunDiskScale = In(L"physicalSkySunDiskScale", kFloat);
+    const int mSunGlowIntensity = In(L"physicalSkySunGlowIntensity", kFloat);
 };
 
 /// Draws worlds in plain colours, with a halo around them, over the picture. What the scene hides shines through. The
@@ -530,38 +536,10 @@ private:
 class HighlightPass : public LibraryFragment<HighlightPass> {
 public:
     static constexpr const wchar_t* kName = L"NPR_ObjectHalo_Selection_Graph";
-    HighlightPass() {
-        In(L"final", kTarget);
-        In(L"depthstencil", kTarget);
-        In(L"camera", kCamera);
-        In(L"world", kWorld);
-        In(L"linesWorld", kWorld);
-        In(L"verticesWorld", kWorld);
-        In(L"drawAgents", kString);
-        In(L"baseColor", kFloat4)->AsFloat4({0, 0.5f, 1, 0.4f});
-        In(L"lineColor", kFloat4)->AsFloat4({0, 0.5f, 1, 1});
-        In(L"vertexColor", kFloat4)->AsFloat4({0, 0.5f, 1, 1});
-        In(L"useBase", kBool)->AsBool(true);
-        In(L"useLines", kBool)->AsBool(true);
-        In(L"useVertices", kBool)->AsBool(false);
-        In(L"useHalo", kBool)->AsBool(true);
-        In(L"haloColor", kFloat4)->AsFloat4({0, 0.5f, 1, 0.5f});
-        In(L"haloWidth", kInt)->AsInt(1);
-        In(L"drawHiddenFace", kBool)->AsBool(true);
-        for (const wchar_t* name :
-             {L"multiThreaded", L"useHiddenLines", L"useGlow", L"lineGeometryOnTop", L"hideOccluded", L"EnableTextNPR"})
-            In(name, kBool);
-        for (const wchar_t* name : {L"linesWidth", L"verticesSize"})
-            In(name, kInt);
-        In(L"backFaceColor", kFloat4);
-        In(L"drawing", kTarget);
-        In(L"isDrawn", kBool);
-        Out(L"output", kTarget);
-    }
-    HighlightPass(const HighlightPass& other) : LibraryFragment(other) {}
+    HighlightPass() { Out(L"output", kTarget); }
 
     bool Run(ScriptInterpreter* interpreter) override {
-        ATarget* final = Input(0)->AsTarget();
+        ATarget* final = Input(mFinal)->AsTarget();
         Output(0)->AsTarget(final);
         AVirtualDevice* device = DeviceOf(interpreter);
         static const UString *const solidName = Intern(L"Stock_Solid"), *const haloName = Intern(L"Halo");
@@ -569,8 +547,8 @@ public:
         IRenderEffect* around = device ? device->Caches()->Effects()->Find(haloName) : nullptr;
         if (!final || !solid || !around)
             return false;
-        ATarget* drawing = Input(26)->AsTarget();
-        const bool isDrawn = drawing && Input(27)->AsBool();
+        ATarget* drawing = Input(mDrawing)->AsTarget();
+        const bool isDrawn = drawing && Input(mIsDrawn)->AsBool();
         if (!drawing)
             drawing = interpreter->TemporaryTarget(final->Width(), final->Height(), final->Format(),
                                                    final->MultisampleType());
@@ -578,10 +556,10 @@ public:
             return false;
         if (!isDrawn) {
             interpreter->BindColor(drawing);
-            interpreter->BindDepth(Input(1)->AsTarget());
+            interpreter->BindDepth(Input(mDepthStencil)->AsTarget());
             device->Clear(kClearColor, {0, 0, 0, 0}, 1, 0);
             // Hidden parts first, fainter.
-            if (Input(16)->AsBool()) {
+            if (Input(mDrawHiddenFace)->AsBool()) {
                 StateSetter setter(device);
                 setter.DepthEnable(false);
                 setter.Commit();
@@ -597,9 +575,11 @@ public:
 
         AutoPtr<EffectInstance> laid = around->CreateInstance();
         AutoPtr<TextureInstance> picture = new TextureInstance(drawing);
-        const float4 halo = Input(14)->AsFloat4();
+        const float4 halo = Input(mHaloColor)->AsFloat4();
         constexpr int kGlow = 3; // so much further, and fainter on the way
-        const int width = Input(13)->AsBool() ? std::max(Input(15)->AsInt(), 0) * (Input(19)->AsBool() ? kGlow : 1) : 0;
+        const int width = Input(mUseHalo)->AsBool()
+                              ? std::max(Input(mHaloWidth)->AsInt(), 0) * (Input(mUseGlow)->AsBool() ? kGlow : 1)
+                              : 0;
         const float values[] = {float(width) + 1, 0, 0, 0, halo.x, halo.y, halo.z, width > 0 ? halo.w : 0};
         laid->Parameter(0)->AsTexture(picture.Get());
         laid->Parameter(3)->AsFloatArray(values, int(std::size(values)));
@@ -615,7 +595,7 @@ public:
         setter.AlphaSourceBlend(kOne);
         setter.AlphaDestinationBlend(kInvSourceAlpha);
         setter.Commit();
-        const int reach = width + 2 + int(std::max(LineStroke::Widest(), float(Input(24)->AsInt())));
+        const int reach = width + 2 + int(std::max(LineStroke::Widest(), float(Input(mVerticesSize)->AsInt())));
         DrawManager().DrawQuad(*interpreter->DrawContext(), false, laid.Get(), int(area.minX) - reach,
                                int(area.minY) - reach, int(area.maxX - area.minX) + 2 * reach + 1,
                                int(area.maxY - area.minY) + 2 * reach + 1, 0, false, {0, 0, 1, 1});
@@ -628,8 +608,8 @@ private:
     SBox2 Area(const ADrawContext& context, float width, float height) const {
         SBox2 area{width, height, 0, 0};
         const Matrix4<double>& m = context.ExactViewProjection();
-        for (int i = 3; i < 6; ++i) {
-            IWorld* world = const_cast<HighlightPass*>(this)->Input(i)->AsWorld();
+        for (const int input : mWorlds) {
+            IWorld* world = const_cast<HighlightPass*>(this)->Input(input)->AsWorld();
             if (!world || world->Count() == 0)
                 continue;
             const SBox3 box = world->WorldBox(0.0, 0);
@@ -653,34 +633,58 @@ private:
     }
 
     void DrawWorlds(ScriptInterpreter& interpreter, IRenderEffect& solid, float opacity) {
-        if (!mRenderer)
-            mRenderer = new ScriptPipeRenderer;
-        mRenderer->AgentChain(Input(6)->AsString());
+        ScriptPipeRenderer& renderer = mRenderer.With(Input(mDrawAgents)->AsString());
         ADrawContext& context = *interpreter.DrawContext();
         AutoPtr<EffectInstance> before = context.OverrideEffect();
         context.IsCoat(true);
-        context.PointSize(float(std::max(Input(24)->AsInt(), 1)));
+        context.PointSize(float(std::max(Input(mVerticesSize)->AsInt(), 1)));
         for (int i = 0; i < 3; ++i) {
-            IWorld* world = Input(3 + i)->AsWorld();
-            if (!world || !Input(10 + i)->AsBool())
+            IWorld* world = Input(mWorlds[i])->AsWorld();
+            if (!world || !Input(mUses[i])->AsBool())
                 continue;
             AutoPtr<EffectInstance> made = solid.CreateInstance();
             if (auto* effect = dynamic_cast<SolidEffectInstance*>(made.Get())) {
-                const float4 color = Input(7 + i)->AsFloat4();
+                const float4 color = Input(mColors[i])->AsFloat4();
                 effect->ColorSource(0);
                 effect->Color({color.x, color.y, color.z});
                 effect->Opacity(color.w * opacity);
             }
             context.OverrideEffect(made.Get());
-            mRenderer->Render(context, world, Input(2)->AsCamera());
+            renderer.Render(context, world, Input(mCamera)->AsCamera());
         }
         context.IsCoat(false);
         context.PointSize(1);
         context.OverrideEffect(before.Get());
     }
 
-    AutoPtr<ScriptPipeRenderer> mRenderer;
+    OwnRenderer mRenderer;
     SBox2 mArea;
+
+    const int mFinal = In(L"final", kTarget);
+    const int mDepthStencil = In(L"depthstencil", kTarget);
+    const int mCamera = In(L"camera", kCamera);
+    // Of faces, lines and points.
+    const int mWorlds[3] = {In(L"world", kWorld), In(L"linesWorld", kWorld), In(L"verticesWorld", kWorld)};
+    const int mDrawAgents = In(L"drawAgents", kString);
+    const int mColors[3] = {In(L"baseColor", kFloat4, float4{0, 0.5f, 1, 0.4f}),
+                            In(L"lineColor", kFloat4, float4{0, 0.5f, 1, 1}),
+                            In(L"vertexColor", kFloat4, float4{0, 0.5f, 1, 1})};
+    const int mUses[3] = {In(L"useBase", kBool, true), In(L"useLines", kBool, true), In(L"useVertices", kBool, false)};
+    const int mUseHalo = In(L"useHalo", kBool, true);
+    const int mHaloColor = In(L"haloColor", kFloat4, float4{0, 0.5f, 1, 0.5f});
+    const int mHaloWidth = In(L"haloWidth", kInt, 1);
+    const int mDrawHiddenFace = In(L"drawHiddenFace", kBool, true);
+    const int mMultiThreaded = In(L"multiThreaded", kBool);
+    const int mUseHiddenLines = In(L"useHiddenLines", kBool);
+    const int mUseGlow = In(L"useGlow", kBool);
+    const int mLineGeometryOnTop = In(L"lineGeometryOnTop", kBool);
+    const int mHideOccluded = In(L"hideOccluded", kBool);
+    const int mEnableTextNPR = In(L"EnableTextNPR", kBool);
+    const int mLinesWidth = In(L"linesWidth", kInt);
+    const int mVerticesSize = In(L"verticesSize", kInt);
+    const int mBackFaceColor = In(L"backFaceColor", kFloat4);
+    const int mDrawing = In(L"drawing", kTarget);
+    const int mIsDrawn = In(L"isDrawn", kBool);
 };
 
 /// Draws the distance from a light's camera.
@@ -688,44 +692,30 @@ template <const wchar_t* Text>
 class ShadowMap : public LibraryFragment<ShadowMap<Text>> {
 public:
     static constexpr const wchar_t* kName = Text;
-    ShadowMap() {
-        this->In(L"world", kWorld);
-        this->In(L"shadowMapTarget", kTarget);
-        this->In(Text[4] == L'h' ? L"lightCameras" : L"lightCamera", kCamera);
-        this->In(L"constantBias", kFloat);
-        this->In(L"useSlopeBias", kBool);
-        this->In(L"SoftenFlag", kBool);
-        this->In(L"Softness", kInt);
-        this->In(L"Exponential", kBool);
-        this->In(L"ExpFactor", kFloat2);
-        this->In(L"drawAgents", kString);
-        this->In(L"part", kBox2); // all that is drawn anew, in pixels; empty: the whole map
-    }
-    ShadowMap(const ShadowMap& other) : LibraryFragment<ShadowMap>(other) {}
+    ShadowMap() {}
 
     bool Run(ScriptInterpreter* interpreter) override {
         AVirtualDevice* device = DeviceOf(interpreter);
-        IWorld* world = this->Input(0)->AsWorld();
-        ATarget* map = this->Input(1)->AsTarget();
+        IWorld* world = this->Input(mWorld)->AsWorld();
+        ATarget* map = this->Input(mShadowMapTarget)->AsTarget();
         static const UString* const name = Intern(L"Stock_DepthMap");
         IRenderEffect* effect = device ? device->Caches()->Effects()->Find(name) : nullptr;
         if (!world || !map || !effect)
             return false;
-        if (!mRenderer)
-            mRenderer = new ScriptPipeRenderer;
-        mRenderer->AgentChain(this->Input(9)->AsString().empty()
-                                  ? L"DrawFilterAgent,ShadowCastingFilterAgent,RealizeBoxAgent,FrustumAgent,LODAgent,"
-                                    L"SwapAgent,TextureAgent,DrawAgent"
-                                  : this->Input(9)->AsString());
-        const bool soft = this->Input(5)->AsBool();
+        ScriptPipeRenderer& renderer =
+            mRenderer.With(this->Input(mDrawAgents)->AsString().empty()
+                               ? L"DrawFilterAgent,ShadowCastingFilterAgent,RealizeBoxAgent,FrustumAgent,LODAgent,"
+                                 L"SwapAgent,TextureAgent,DrawAgent"
+                               : this->Input(mDrawAgents)->AsString());
+        const bool soft = this->Input(mSoftenFlag)->AsBool();
         const auto like = [&] {
             return interpreter->TemporaryTarget(map->Width(), map->Height(), map->Format(), map->MultisampleType());
         };
         // Depths are drawn with their squares: only the curves of exponential maps take a pass of their own.
-        const bool curved = soft && this->Input(7)->AsBool();
+        const bool curved = soft && this->Input(mExponential)->AsBool();
         ATarget *blurred = soft ? like() : nullptr, *curves = curved ? like() : nullptr;
         // What lies around a part has its blurred picture already.
-        const SBox2 part = this->Input(10)->AsBox2(), whole{0, 0, float(map->Width()), float(map->Height())};
+        const SBox2 part = this->Input(mPart)->AsBox2(), whole{0, 0, float(map->Width()), float(map->Height())};
         const bool isPart = part.minX < part.maxX;
         ATarget* const drawn = soft && isPart ? like() : map;
         if ((soft && !blurred) || (curved && !curves) || !drawn)
@@ -749,15 +739,15 @@ public:
             device->Clear(kClearColor | kClearDepth, {1, 1, 1, 1}, 1, 0);
         }
         AutoPtr<EffectInstance> instance = effect->CreateInstance();
-        if (const auto* camera = dynamic_cast<ARenderCamera*>(this->Input(2)->AsCamera()))
+        if (const auto* camera = dynamic_cast<ARenderCamera*>(this->Input(mLightCamera)->AsCamera()))
             for (int i = 0; i < instance->Parameters().Count(); ++i) {
                 AParameter* value = instance->Parameters()[i];
                 if (value->Type() == kFloat2)
                     value->AsFloat2({camera->Near(), camera->Far()});
                 else if (value->Type() == kFloat)
-                    value->AsFloat(this->Input(3)->AsFloat());
+                    value->AsFloat(this->Input(mConstantBias)->AsFloat());
                 else if (value->Type() == kBool)
-                    value->AsBool(this->Input(4)->AsBool());
+                    value->AsBool(this->Input(mUseSlopeBias)->AsBool());
             }
         context.OverrideEffect(instance.Get());
         StateSetter setter(device);
@@ -766,7 +756,7 @@ public:
         setter.DepthFunction(kLessEqual);
         setter.BlendEnable(false);
         setter.Commit();
-        mRenderer->Render(context, world, this->Input(2)->AsCamera());
+        renderer.Render(context, world, this->Input(mLightCamera)->AsCamera());
         context.OverrideEffect(oldEffect.Get());
         if (soft) {
             setter.DepthEnable(false);
@@ -782,7 +772,7 @@ public:
 
 private:
     /// So many pixels to each side.
-    int Blurs() { return std::clamp(this->Input(6)->AsInt(), 0, 32); }
+    int Blurs() { return std::clamp(this->Input(mSoftness)->AsInt(), 0, 32); }
     void Blur(ScriptInterpreter& interpreter, ATarget* drawn, ATarget* curves, ATarget* blurred, ATarget* map,
               const SBox2& around, const SBox2& part) {
         std::vector<ShaderMacro> macros{{Intern(L"BLUR_AMOUNT"), std::to_wstring(Blurs())}};
@@ -797,7 +787,7 @@ private:
             const AutoPtr<EffectInstance> instance = effect->CreateInstance();
             instance->Parameter(0)->AsTexture(AutoPtr<TextureInstance>(new TextureInstance(from)).Get());
             if (!technique)
-                instance->Parameter(2)->AsFloat2(this->Input(8)->AsFloat2());
+                instance->Parameter(2)->AsFloat2(this->Input(mExpFactor)->AsFloat2());
             interpreter.BindColor(to);
             DrawManager().DrawPart(context, instance.Get(), area);
         };
@@ -807,7 +797,19 @@ private:
         pass(L"Blur", L"BlurVert", blurred, map, part);
     }
 
-    AutoPtr<ScriptPipeRenderer> mRenderer;
+    OwnRenderer mRenderer;
+
+    const int mWorld = this->In(L"world", kWorld);
+    const int mShadowMapTarget = this->In(L"shadowMapTarget", kTarget);
+    const int mLightCamera = this->In(Text[4] == L'h' ? L"lightCameras" : L"lightCamera", kCamera);
+    const int mConstantBias = this->In(L"constantBias", kFloat);
+    const int mUseSlopeBias = this->In(L"useSlopeBias", kBool);
+    const int mSoftenFlag = this->In(L"SoftenFlag", kBool);
+    const int mSoftness = this->In(L"Softness", kInt);
+    const int mExponential = this->In(L"Exponential", kBool);
+    const int mExpFactor = this->In(L"ExpFactor", kFloat2);
+    const int mDrawAgents = this->In(L"drawAgents", kString);
+    const int mPart = this->In(L"part", kBox2); // all that is drawn anew, in pixels; empty: the whole map
 };
 constexpr wchar_t kSharpShadow[] = L"VE_SharpShadowMap";
 constexpr wchar_t kSoftShadow[] = L"VE_SoftShadows_Map";
@@ -816,12 +818,9 @@ constexpr wchar_t kSoftShadow[] = L"VE_SoftShadows_Map";
 class CopiedPicture : public LibraryFragment<CopiedPicture> {
 public:
     static constexpr const wchar_t* kName = L"CopiedPicture";
-    CopiedPicture() {
-        In(L"framePicture", kTarget);
-        Out(L"output", kTarget);
-    }
+    CopiedPicture() { Out(L"output", kTarget); }
     bool Run(ScriptInterpreter* interpreter) override {
-        ATarget *picture = Input(0)->AsTarget(), *copy = nullptr;
+        ATarget *picture = Input(mFramePicture)->AsTarget(), *copy = nullptr;
         if (AVirtualDevice* device = DeviceOf(interpreter); device && picture) {
             copy = interpreter->TemporaryTarget(picture->Width(), picture->Height(), picture->Format(),
                                                 picture->MultisampleType());
@@ -831,24 +830,18 @@ public:
         Output(0)->AsTarget(copy);
         return true;
     }
+
+private:
+    const int mFramePicture = In(L"framePicture", kTarget);
 };
 
 class StyleIDPass : public LibraryFragment<StyleIDPass> {
 public:
     static constexpr const wchar_t* kName = L"NPR_StyleIDPass";
-    StyleIDPass() {
-        In(L"world", kWorld);
-        In(L"camera", kCamera);
-        In(L"drawAgents", kString);
-        In(L"multiThreaded", kBool);
-        In(L"finalDesc", kTarget);
-        In(L"frameDepth", kTarget); // of what may hide the world
-        Out(L"map", kTarget);
-    }
-    StyleIDPass(const StyleIDPass& other) : LibraryFragment(other) {}
+    StyleIDPass() { Out(L"map", kTarget); }
     bool Run(ScriptInterpreter* interpreter) override {
         AVirtualDevice* device = DeviceOf(interpreter);
-        const ATarget* like = Input(4)->AsTarget();
+        const ATarget* like = Input(mFinalDesc)->AsTarget();
         static const UString* const solidName = Intern(L"Stock_Solid");
         IRenderEffect* solid = device ? device->Caches()->Effects()->Find(solidName) : nullptr;
         AutoPtr<EffectInstance> made = solid ? solid->CreateInstance() : nullptr;
@@ -859,20 +852,18 @@ public:
         ATarget* map = interpreter->TemporaryTarget(like->Width(), like->Height(), 52, 1);
         interpreter->BindColor(map);
         ATarget* depth = interpreter->TemporaryTarget(like->Width(), like->Height(), interpreter->DepthFormat(), 1);
-        ATarget* frame = Input(5)->AsTarget();
+        ATarget* frame = Input(mFrameDepth)->AsTarget();
         const bool isHidden = frame && depth && device->CopyTarget(frame, depth);
         interpreter->BindDepth(depth);
         device->Clear(isHidden ? kClearColor : kClearColor | kClearDepth | kClearStencil, {0, 0, 0, 0}, 1, 0);
-        if (!mRenderer)
-            mRenderer = new ScriptPipeRenderer;
-        mRenderer->AgentChain(Input(2)->AsString());
+        ScriptPipeRenderer& renderer = mRenderer.With(Input(mDrawAgents)->AsString());
         ADrawContext& context = *interpreter->DrawContext();
         AutoPtr<EffectInstance> before = context.OverrideEffect();
         effect->ColorSource(1);
         context.OverrideEffect(effect);
         static const UString* const ids = Intern(L"StyleIDPass");
         context.SetVoidAttachment(ids, std::intptr_t(1));
-        mRenderer->Render(context, Input(0)->AsWorld(), Input(1)->AsCamera());
+        renderer.Render(context, Input(mWorld)->AsWorld(), Input(mCamera)->AsCamera());
         context.RemoveAttachment(ids);
         context.OverrideEffect(before.Get());
         device->SetTargets(1, oldColor.Get(), oldDepth.Get());
@@ -882,41 +873,42 @@ public:
     }
 
 private:
-    AutoPtr<ScriptPipeRenderer> mRenderer;
+    OwnRenderer mRenderer;
+
+    const int mWorld = In(L"world", kWorld);
+    const int mCamera = In(L"camera", kCamera);
+    const int mDrawAgents = In(L"drawAgents", kString);
+    const int mMultiThreaded = In(L"multiThreaded", kBool);
+    const int mFinalDesc = In(L"finalDesc", kTarget);
+    const int mFrameDepth = In(L"frameDepth", kTarget); // of what may hide the world
 };
 
 class StyleCompositePass : public LibraryFragment<StyleCompositePass> {
 public:
     static constexpr const wchar_t* kName = L"NPR_StyleCompositePass";
-    StyleCompositePass() {
-        In(L"idMap", kTarget);
-        In(L"camera", kCamera);
-        In(L"final", kTarget);
-        In(L"style0", kTarget);
-        Out(L"output", kTarget);
-    }
+    StyleCompositePass() { Out(L"output", kTarget); }
     using LibraryFragment::Input;
     /// "style1" to "style255" are made when they are asked for.
     InParameter* Input(const UString* name) override {
         InParameter* there = LibraryFragment::Input(name);
         const int id = there || !name ? 0 : IdOf(name);
-        return id > 0 ? In(name->Text().c_str(), kTarget) : there;
+        return id > 0 ? Input(In(name->Text().c_str(), kTarget)) : there;
     }
     bool Run(ScriptInterpreter* interpreter) override {
         AVirtualDevice* device = DeviceOf(interpreter);
-        ATarget *ids = Input(0)->AsTarget(), *final = Input(2)->AsTarget();
+        ATarget *ids = Input(mIdMap)->AsTarget(), *final = Input(mFinal)->AsTarget();
         if (!device)
             return false;
-        if (!final && Input(3)->AsTarget())
-            final = BindFinal(*interpreter, nullptr, Input(3)->AsTarget());
+        if (!final && Input(mStyle0)->AsTarget())
+            final = BindFinal(*interpreter, nullptr, Input(mStyle0)->AsTarget());
         Output(0)->AsTarget(final);
         if (!final)
             return false;
-        Copy(*interpreter, Input(3)->AsTarget(), final);
+        Copy(*interpreter, Input(mStyle0)->AsTarget(), final);
         // Each further style covers the pixels of its id.
         static const UString* const effectName = Intern(L"StylePicture");
         IRenderEffect* effect = device->Caches()->Effects()->Find(effectName);
-        for (int i = 4; ids && effect && i < Inputs()->Count(); ++i) {
+        for (int i = mStyle0 + 1; ids && effect && i < Inputs()->Count(); ++i) {
             ATarget* picture = Input(i)->AsTarget();
             if (!picture)
                 continue;
@@ -951,20 +943,25 @@ private:
         }
         return id <= 255 ? id : 0;
     }
+
+    const int mIdMap = In(L"idMap", kTarget);
+    const int mCamera = In(L"camera", kCamera);
+    const int mFinal = In(L"final", kTarget);
+    const int mStyle0 = In(L"style0", kTarget);
 };
 
 /// The sky is drawn by the physical sky's own fragment.
 class SkyBackground : public LibraryFragment<SkyBackground> {
 public:
     static constexpr const wchar_t* kName = L"VE_SkyBackgroundGraph";
-    SkyBackground() {
-        In(L"final", kTarget);
-        Out(L"output", kTarget);
-    }
+    SkyBackground() { Out(L"output", kTarget); }
     bool Run(ScriptInterpreter*) override {
-        Output(0)->AsTarget(Input(0)->AsTarget());
+        Output(0)->AsTarget(Input(mFinal)->AsTarget());
         return true;
     }
+
+private:
+    const int mFinal = In(L"final", kTarget);
 };
 
 } // namespace

@@ -1,5 +1,5 @@
 // Fragments of the library file that change a finished scene: a mirroring floor, shade in corners, gaps around what
-// lies in front, and the sketch. Inputs are read by their places, in the order of the constructors.
+// lies in front, and the sketch.
 #include "render/device/ADrawContext.h"
 #include "render/device/ARenderCamera.h"
 #include "render/device/AVirtualDevice.h"
@@ -61,36 +61,23 @@ class ReflectionMap : public LibraryFragment<ReflectionMap> {
 public:
     static constexpr const wchar_t* kName = L"VE_PlanarReflection_Map";
     ReflectionMap() {
-        In(L"world", kWorld);
-        In(L"cameraReflected", kCamera);
-        In(L"simpleDrawAgents", kString);
-        In(L"EnableReflection", kBool);
-        In(L"DistanceEnabled", kBool);
-        In(L"useClippingPlane", kBool);
-        In(L"clippingPlane", kDouble4);
-        In(L"DistanceRange", kFloat2);
-        In(L"Plane", kDouble4);
-        In(L"multiThreaded", kBool);
-        In(L"useDoubleClippingPlane", kBool);
-        In(L"camera", kCamera); // the mirrored one, when there is no other
         Out(L"map", kTarget);
         Out(L"distance", kTarget);
     }
-    ReflectionMap(const ReflectionMap& other) : LibraryFragment(other) {}
 
     bool Run(ScriptInterpreter* interpreter) override {
         Output(0)->AsTarget(nullptr);
         Output(1)->AsTarget(nullptr);
         AVirtualDevice* device = DeviceOf(interpreter);
         const ATarget* like = device ? device->ColorTarget() : nullptr;
-        if (!like || !Input(0)->AsWorld() || !Camera() || !Input(3)->AsBool())
+        if (!like || !Input(mWorld)->AsWorld() || !Camera() || !Input(mEnableReflection)->AsBool())
             return true;
         const PassScope scope(*interpreter->DrawContext());
-        if (Input(5)->AsBool())
-            HideBelow(*interpreter->DrawContext(), Input(6)->AsDouble4());
+        if (Input(mUseClippingPlane)->AsBool())
+            HideBelow(*interpreter->DrawContext(), Input(mClippingPlane)->AsDouble4());
         Output(0)->AsTarget(Draw(*interpreter, *like, kPicture, nullptr));
         if (const AutoPtr<EffectInstance> distance =
-                Input(4)->AsBool() ? EffectOf(*device, L"Stock_DepthMap") : nullptr) {
+                Input(mDistanceEnabled)->AsBool() ? EffectOf(*device, L"Stock_DepthMap") : nullptr) {
             constexpr int kFromEye = 2;
             distance->Parameter(Intern(L"DepthMapType"))->AsInt(kFromEye);
             distance->Parameter(Intern(L"DepthRange"))->AsFloat2({0, 1});
@@ -100,7 +87,9 @@ public:
     }
 
 private:
-    IRenderCamera* Camera() { return Input(1)->AsCamera() ? Input(1)->AsCamera() : Input(11)->AsCamera(); }
+    IRenderCamera* Camera() {
+        return Input(mCameraReflected)->AsCamera() ? Input(mCameraReflected)->AsCamera() : Input(mCamera)->AsCamera();
+    }
 
     static void HideBelow(ADrawContext& context, const double4& plane) {
         const AutoPtr<XPlaneSet<double>> planes = new XPlaneSet<double>;
@@ -125,9 +114,7 @@ private:
         interpreter.BindDepth(depth);
         AVirtualDevice& device = *DeviceOf(&interpreter);
         device.Clear(kClearColor | kClearDepth | kClearStencil, {0, 0, 0, 0}, 1, 0);
-        if (!mRenderer)
-            mRenderer = new ScriptPipeRenderer;
-        mRenderer->AgentChain(Input(2)->AsString());
+        ScriptPipeRenderer& renderer = mRenderer.With(Input(mDrawAgents)->AsString());
         ADrawContext& context = *interpreter.DrawContext();
         context.OverrideEffect(effect);
         StateSetter setter(&device);
@@ -135,69 +122,64 @@ private:
         setter.DepthWrite(true);
         setter.DepthFunction(kLessEqual);
         setter.Commit();
-        mRenderer->Render(context, Input(0)->AsWorld(), Camera());
+        renderer.Render(context, Input(mWorld)->AsWorld(), Camera());
         setter.Restore();
         return target;
     }
 
-    AutoPtr<ScriptPipeRenderer> mRenderer;
+    OwnRenderer mRenderer;
+
+    const int mWorld = In(L"world", kWorld);
+    const int mCameraReflected = In(L"cameraReflected", kCamera);
+    const int mDrawAgents = In(L"simpleDrawAgents", kString);
+    const int mEnableReflection = In(L"EnableReflection", kBool);
+    const int mDistanceEnabled = In(L"DistanceEnabled", kBool);
+    const int mUseClippingPlane = In(L"useClippingPlane", kBool);
+    const int mClippingPlane = In(L"clippingPlane", kDouble4);
+    const int mDistanceRange = In(L"DistanceRange", kFloat2);
+    const int mPlane = In(L"Plane", kDouble4);
+    const int mMultiThreaded = In(L"multiThreaded", kBool);
+    const int mUseDoubleClippingPlane = In(L"useDoubleClippingPlane", kBool);
+    const int mCamera = In(L"camera", kCamera); // the mirrored one, when there is no other
 };
 
 /// The floor with what it mirrors, over the picture and within its depth.
 class Reflection : public LibraryFragment<Reflection> {
 public:
     static constexpr const wchar_t* kName = L"VE_PlanarReflection_Render";
-    Reflection() {
-        In(L"final", kTarget);
-        In(L"world", kWorld); // the floor
-        In(L"camera", kCamera);
-        In(L"depthstencil", kTarget);
-        In(L"ReflectionMap", kTarget);
-        In(L"DistanceMap", kTarget);
-        In(L"EnableReflection", kBool);
-        In(L"Color", kFloat3);
-        In(L"Saturation", kFloat);
-        In(L"IntensityType", kInt);
-        In(L"Intensity", kFloat2);
-        In(L"BlurType", kInt);
-        In(L"BlurAmount", kFloat2);
-        In(L"PlanarReflectionDistanceRange", kFloat2);
-        Out(L"output", kTarget);
-    }
-    Reflection(const Reflection& other) : LibraryFragment(other) {}
+    Reflection() { Out(L"output", kTarget); }
 
     bool Run(ScriptInterpreter* interpreter) override {
-        ATarget *const final = Input(0)->AsTarget(), *const map = Input(4)->AsTarget();
+        ATarget *const final = Input(mFinal)->AsTarget(), *const map = Input(mReflectionMap)->AsTarget();
         Output(0)->AsTarget(final);
         AVirtualDevice* device = DeviceOf(interpreter);
-        if (!device || !final || !map || !Input(1)->AsWorld() || !Input(6)->AsBool())
+        if (!device || !final || !map || !Input(mWorld)->AsWorld() || !Input(mEnableReflection)->AsBool())
             return true;
         const AutoPtr<EffectInstance> mirror = EffectOf(*device, L"Mirror");
         if (!mirror)
             return true;
         const PassScope scope(*interpreter->DrawContext());
         interpreter->BindColor(final);
-        interpreter->BindDepth(Input(3)->AsTarget());
+        interpreter->BindDepth(Input(mDepthStencil)->AsTarget());
         mirror->Parameter(0)->AsTexture(PicturePainter::Of(map).Get());
-        mirror->Parameter(1)->AsTexture(PicturePainter::Of(Input(5)->AsTarget()).Get());
-        const float3 color = Input(7)->AsFloat3();
-        const float2 intensity = Input(10)->AsFloat2(), blur = Input(12)->AsFloat2(), range = Input(13)->AsFloat2();
+        mirror->Parameter(1)->AsTexture(PicturePainter::Of(Input(mDistanceMap)->AsTarget()).Get());
+        const float3 color = Input(mColor)->AsFloat3();
+        const float2 intensity = Input(mIntensity)->AsFloat2(), blur = Input(mBlurAmount)->AsFloat2(),
+                     range = Input(mRange)->AsFloat2();
         const float values[] = {color.x,
                                 color.y,
                                 color.z,
-                                Input(8)->AsFloat(),
+                                Input(mSaturation)->AsFloat(),
                                 intensity.x,
                                 intensity.y,
                                 blur.x,
                                 blur.y,
-                                static_cast<float>(Input(9)->AsInt()),
-                                static_cast<float>(Input(11)->AsInt()),
+                                static_cast<float>(Input(mIntensityType)->AsInt()),
+                                static_cast<float>(Input(mBlurType)->AsInt()),
                                 range.x,
                                 range.y};
         mirror->Parameter(Intern(L"values"))->AsFloatArray(values, int(std::size(values)));
-        if (!mRenderer)
-            mRenderer = new ScriptPipeRenderer;
-        mRenderer->AgentChain(L"DrawFilterAgent,RealizeBoxAgent,LODAgent,SwapAgent,DrawAgent");
+        ScriptPipeRenderer& renderer = mRenderer.With(L"DrawFilterAgent,RealizeBoxAgent,LODAgent,SwapAgent,DrawAgent");
         ADrawContext& context = *interpreter->DrawContext();
         context.OverrideEffect(mirror.Get());
         StateSetter setter(device);
@@ -211,30 +193,39 @@ public:
         setter.AlphaSourceBlend(kOne);
         setter.AlphaDestinationBlend(kInvSourceAlpha);
         setter.Commit();
-        mRenderer->Render(context, Input(1)->AsWorld(), Input(2)->AsCamera());
+        renderer.Render(context, Input(mWorld)->AsWorld(), Input(mCamera)->AsCamera());
         setter.Restore();
         return true;
     }
 
 private:
-    AutoPtr<ScriptPipeRenderer> mRenderer;
+    OwnRenderer mRenderer;
+
+    const int mFinal = In(L"final", kTarget);
+    const int mWorld = In(L"world", kWorld); // the floor
+    const int mCamera = In(L"camera", kCamera);
+    const int mDepthStencil = In(L"depthstencil", kTarget);
+    const int mReflectionMap = In(L"ReflectionMap", kTarget);
+    const int mDistanceMap = In(L"DistanceMap", kTarget);
+    const int mEnableReflection = In(L"EnableReflection", kBool);
+    const int mColor = In(L"Color", kFloat3);
+    const int mSaturation = In(L"Saturation", kFloat);
+    const int mIntensityType = In(L"IntensityType", kInt);
+    const int mIntensity = In(L"Intensity", kFloat2);
+    const int mBlurType = In(L"BlurType", kInt);
+    const int mBlurAmount = In(L"BlurAmount", kFloat2);
+    const int mRange = In(L"PlanarReflectionDistanceRange", kFloat2);
 };
 
 /// Darkens what little light from around reaches: corners, and the places where things stand.
 class Occlusion : public LibraryFragment<Occlusion> {
 public:
     static constexpr const wchar_t* kName = L"VE_ScreenSpaceAmbientOcclusion";
-    Occlusion() {
-        In(L"final", kTarget);
-        In(L"renderer", kRenderer); // what the depths hold serves
-        In(L"depthstencil", kTarget);
-        In(L"camera", kCamera);
-        Out(L"output", kTarget);
-    }
+    Occlusion() { Out(L"output", kTarget); }
     bool Run(ScriptInterpreter* interpreter) override {
-        ATarget *const final = Input(0)->AsTarget(), *const depth = Input(2)->AsTarget();
+        ATarget *const final = Input(mFinal)->AsTarget(), *const depth = Input(mDepthStencil)->AsTarget();
         Output(0)->AsTarget(final);
-        const auto* camera = dynamic_cast<const ARenderCamera*>(Input(3)->AsCamera());
+        const auto* camera = dynamic_cast<const ARenderCamera*>(Input(mCamera)->AsCamera());
         AVirtualDevice* device = DeviceOf(interpreter);
         if (!device || !final || !depth || !camera)
             return true;
@@ -247,39 +238,46 @@ public:
                          PicturePainter::DepthValues(*camera, *depth));
         return true;
     }
+
+private:
+    const int mFinal = In(L"final", kTarget);
+    const int mRenderer = In(L"renderer", kRenderer); // what the depths hold serves
+    const int mDepthStencil = In(L"depthstencil", kTarget);
+    const int mCamera = In(L"camera", kCamera);
 };
 
 /// Draws lines in the given colour where one thing ends before another, on the one behind.
 class HaloGaps : public LibraryFragment<HaloGaps> {
 public:
     static constexpr const wchar_t* kName = L"NPR_Halo_Graph";
-    HaloGaps() {
-        In(L"scene", kTarget);
-        In(L"final", kTarget);
-        In(L"depthstencil", kTarget);
-        In(L"camera", kCamera);
-        In(L"EdgeDilateRadius", kFloat);
-        In(L"edgeCompMapColor", kFloat4);
-        for (const wchar_t* name : {L"haloWidth", L"zThreshold", L"silhouetteWidth", L"normalEdgeMultiplier",
-                                    L"normalEdgeOffset", L"depthEdgeMultiplier", L"depthEdgeOffset"})
-            In(name, kFloat);
-        In(L"targetScale", kFloat2);
-        Out(L"output", kTarget);
-    }
+    HaloGaps() { Out(L"output", kTarget); }
     bool Run(ScriptInterpreter* interpreter) override {
-        ATarget *const scene = Input(0)->AsTarget(), *const final = Input(1)->AsTarget(),
-                       *const depth = Input(2)->AsTarget();
+        ATarget *const scene = Input(mScene)->AsTarget(), *const final = Input(mFinal)->AsTarget(),
+                       *const depth = Input(mDepthStencil)->AsTarget();
         Output(0)->AsTarget(final ? final : scene);
-        const auto* camera = dynamic_cast<const ARenderCamera*>(Input(3)->AsCamera());
+        const auto* camera = dynamic_cast<const ARenderCamera*>(Input(mCamera)->AsCamera());
         if (!DeviceOf(interpreter) || !scene || !final || !depth || !camera)
             return true;
         std::vector<float> values = PicturePainter::DepthValues(*camera, *depth);
-        const float4 color = Input(5)->AsFloat4();
-        values.insert(values.end(), {color.x, color.y, color.z, color.w, std::max(Input(4)->AsFloat(), 1.0f), 1});
+        const float4 color = Input(mEdgeCompMapColor)->AsFloat4();
+        values.insert(values.end(),
+                      {color.x, color.y, color.z, color.w, std::max(Input(mEdgeDilateRadius)->AsFloat(), 1.0f), 1});
         const PicturePainter painter(*interpreter);
         painter.Draw(L"EdgeLines", final, {PicturePainter::Of(scene), PicturePainter::Of(depth)}, values);
         return true;
     }
+
+private:
+    const int mScene = In(L"scene", kTarget);
+    const int mFinal = In(L"final", kTarget);
+    const int mDepthStencil = In(L"depthstencil", kTarget);
+    const int mCamera = In(L"camera", kCamera);
+    const int mEdgeDilateRadius = In(L"EdgeDilateRadius", kFloat);
+    const int mEdgeCompMapColor = In(L"edgeCompMapColor", kFloat4);
+    const int mHaloWidth = In({L"haloWidth", L"zThreshold", L"silhouetteWidth", L"normalEdgeMultiplier",
+                               L"normalEdgeOffset", L"depthEdgeMultiplier", L"depthEdgeOffset"},
+                              kFloat);
+    const int mTargetScale = In(L"targetScale", kFloat2);
 };
 
 /// The scene's edges as dark lines on nothing.
@@ -287,28 +285,16 @@ class EdgePicture : public LibraryFragment<EdgePicture> {
 public:
     static constexpr const wchar_t* kName = L"NPR_EdgePicture";
     EdgePicture() {
-        In(L"depthstencil", kTarget);
-        In(L"world", kWorld);
-        In(L"camera", kCamera);
-        In(L"facesOnlyDrawAgents", kString);
-        In(L"drawAgents", kString);
-        In(L"scene", kTarget);
-        In(L"final", kTarget);
-        In(L"normalEdgeMultiplier", kFloat);
-        In(L"depthEdgeMultiplier", kFloat);
-        In(L"EnableTextNPR", kBool);
-        In(L"renderTransparentObjectsID", kBool);
         Out(L"output", kTarget);
-        Outputs()->Add(new AliasParameter(Input(0)));
+        Outputs()->Add(new AliasParameter(Input(mDepthStencil)));
     }
-    EdgePicture(const EdgePicture& other) : LibraryFragment(other) {}
 
     bool Run(ScriptInterpreter* interpreter) override {
         Output(0)->AsTarget(nullptr);
         AVirtualDevice* device = DeviceOf(interpreter);
         const ATarget* like = device ? device->ColorTarget() : nullptr;
-        const auto* camera = dynamic_cast<const ARenderCamera*>(Input(2)->AsCamera());
-        if (!like || !camera || !Input(1)->AsWorld())
+        const auto* camera = dynamic_cast<const ARenderCamera*>(Input(mCamera)->AsCamera());
+        if (!like || !camera || !Input(mWorld)->AsWorld())
             return true;
         const PassScope scope(*interpreter->DrawContext());
         const auto target = [&](EFormat format) {
@@ -321,10 +307,8 @@ public:
         interpreter->BindColor(faces);
         interpreter->BindDepth(depth);
         device->Clear(kClearColor | kClearDepth | kClearStencil, {0, 0, 0, 0}, 1, 0);
-        if (!mRenderer)
-            mRenderer = new ScriptPipeRenderer;
-        mRenderer->AgentChain(Input(3)->AsString());
-        mRenderer->Render(*interpreter->DrawContext(), Input(1)->AsWorld(), Input(2)->AsCamera());
+        ScriptPipeRenderer& renderer = mRenderer.With(Input(mFaceAgents)->AsString());
+        renderer.Render(*interpreter->DrawContext(), Input(mWorld)->AsWorld(), Input(mCamera)->AsCamera());
         std::vector<float> values = PicturePainter::DepthValues(*camera, *depth);
         values.insert(values.end(), {0.1f, 0.1f, 0.1f, 1, 1, 0});
         PicturePainter(*interpreter).Draw(L"EdgeLines", lines, {nullptr, PicturePainter::Of(depth)}, values);
@@ -333,47 +317,60 @@ public:
     }
 
 private:
-    AutoPtr<ScriptPipeRenderer> mRenderer;
+    OwnRenderer mRenderer;
+
+    const int mDepthStencil = In(L"depthstencil", kTarget);
+    const int mWorld = In(L"world", kWorld);
+    const int mCamera = In(L"camera", kCamera);
+    const int mFaceAgents = In(L"facesOnlyDrawAgents", kString);
+    const int mDrawAgents = In(L"drawAgents", kString);
+    const int mScene = In(L"scene", kTarget);
+    const int mFinal = In(L"final", kTarget);
+    const int mNormalEdgeMultiplier = In(L"normalEdgeMultiplier", kFloat);
+    const int mDepthEdgeMultiplier = In(L"depthEdgeMultiplier", kFloat);
+    const int mEnableTextNPR = In(L"EnableTextNPR", kBool);
+    const int mRenderTransparentObjectsID = In(L"renderTransparentObjectsID", kBool);
 };
 
 class SketchBlur : public LibraryFragment<SketchBlur> {
 public:
     static constexpr const wchar_t* kName = L"NPR_BlurPostPass";
-    SketchBlur() {
-        In(L"input", kTarget);
-        In(L"final", kTarget);
-        In(L"blurWidth", kFloat);
-        Out(L"output", kTarget);
-    }
+    SketchBlur() { Out(L"output", kTarget); }
     bool Run(ScriptInterpreter* interpreter) override {
-        ATarget* picture = Input(0)->AsTarget();
-        if (DeviceOf(interpreter) && picture && Input(2)->AsFloat() > 0) {
+        ATarget* picture = Input(mInput)->AsTarget();
+        if (DeviceOf(interpreter) && picture && Input(mBlurWidth)->AsFloat() > 0) {
             const PassScope scope(*interpreter->DrawContext());
-            picture = PicturePainter(*interpreter).Spread(picture, PicturePainter::Bell(Input(2)->AsFloat()), 0, false);
+            picture = PicturePainter(*interpreter)
+                          .Spread(picture, PicturePainter::Bell(Input(mBlurWidth)->AsFloat()), 0, false);
         }
         Output(0)->AsTarget(picture);
         return true;
     }
+
+private:
+    const int mInput = In(L"input", kTarget);
+    const int mFinal = In(L"final", kTarget);
+    const int mBlurWidth = In(L"blurWidth", kFloat);
 };
 
 /// Lays the edges over the fill, a little unsteady, as a hand draws them.
 class SketchLines : public LibraryFragment<SketchLines> {
 public:
     static constexpr const wchar_t* kName = L"NPR_PencilWigglePostPass";
-    SketchLines() {
-        In(L"fill", kTarget);
-        In(L"final", kTarget);
-        In(L"edge", kTarget);
-        Out(L"output", kTarget);
-    }
+    SketchLines() { Out(L"output", kTarget); }
     bool Run(ScriptInterpreter* interpreter) override {
-        ATarget *const fill = Input(0)->AsTarget(), *const final = Input(1)->AsTarget();
+        ATarget *const fill = Input(mFill)->AsTarget(), *const final = Input(mFinal)->AsTarget();
         Output(0)->AsTarget(final ? final : fill);
         if (DeviceOf(interpreter) && fill && final)
             PicturePainter(*interpreter)
-                .Draw(L"Sketch", final, {PicturePainter::Of(fill), PicturePainter::Of(Input(2)->AsTarget())}, {});
+                .Draw(L"Sketch", final, {PicturePainter::Of(fill), PicturePainter::Of(Input(mEdge)->AsTarget())}, {});
         return true;
     }
+
+private:
+    const int mFill = In(L"fill", kTarget);
+    const int mFinal = In(L"final", kTarget);
+    const int mEdge = In(L"edge", kTarget);
 };
 
 } // namespace

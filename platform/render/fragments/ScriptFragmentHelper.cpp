@@ -70,27 +70,22 @@ public:
             {L"Grayscale8", kTexture},         {L"useContrast", kBool},
             {L"postContrast", kFloat},         {L"postPower", kFloat},
             {L"postBrightness", kFloat},       {L"tintColor", kFloat3}};
-        In(L"scene", kTarget);
-        In(L"final", kTarget);
         Out(L"output", kTarget);
         const std::pair<bool, std::pair<int, int>> kAsked[] = {
             {state.Bloom != 0, {kBloomThreshold, kBloomTaps}},  {state.Blur != 0, {kBlurTaps, kBlurTaps}},
             {state.Posterize != 0, {kSteps, kAnalytic}},        {state.Sketch != 0, {kRotation, kTones + 7}},
             {state.Contrast == 2, {kUseContrast, kBrightness}}, {state.Tint != 0, {kTint, kTint}}};
         for (const auto& [on, values] : kAsked)
-            for (int i = values.first; on && i <= values.second; ++i) {
-                mPlaces[i] = Inputs()->Count();
-                In(kPorts[i].Name, kPorts[i].Type);
-            }
+            for (int i = values.first; on && i <= values.second; ++i)
+                mPlaces[i] = In(kPorts[i].Name, kPorts[i].Type);
         if (state.Blur == GraphBuildState::kOutOfFocus) {
-            mDepth = Inputs()->Count();
-            In(L"depthstencil", kTarget);
-            In(L"camera", kCamera);
+            mDepth = In(L"depthstencil", kTarget);
+            mCamera = In(L"camera", kCamera);
         }
     }
 
     bool Run(ScriptInterpreter* interpreter) override {
-        ATarget *scene = Input(0)->AsTarget(), *final = Input(1)->AsTarget();
+        ATarget *scene = Input(mScene)->AsTarget(), *final = Input(mFinal)->AsTarget();
         AVirtualDevice* device =
             interpreter && interpreter->DrawContext() ? interpreter->DrawContext()->VirtualDevice() : nullptr;
         if (device && scene && !final)
@@ -136,7 +131,7 @@ private:
     ATarget* InFocus(ScriptInterpreter& interpreter, ATarget* scene, ATarget* blurred) {
         const PicturePainter painter(interpreter);
         ATarget *const depth = Input(mDepth)->AsTarget(), *const result = painter.Like(scene);
-        const auto* camera = dynamic_cast<const ARenderCamera*>(Input(mDepth + 1)->AsCamera());
+        const auto* camera = dynamic_cast<const ARenderCamera*>(Input(mCamera)->AsCamera());
         if (!depth || !camera || !result)
             return scene;
         painter.Draw(L"Focus", result,
@@ -186,7 +181,8 @@ private:
 
     float mRadius;
     bool mSmooths;
-    int mDepth = 0;                     ///< the input with the scene's depths, when they count
+    const int mScene = In(L"scene", kTarget), mFinal = In(L"final", kTarget);
+    int mDepth = 0, mCamera = 0;        ///< of the scene, when its depths count
     std::array<int, kValues> mPlaces{}; ///< of the inputs that were asked for; 0 for the others
 };
 

@@ -154,6 +154,8 @@ struct Meeting {
 /// All parts of the scene with what is known about them from earlier searches.
 class Parts {
 public:
+    Parts() = default;
+    Parts(const Parts&) {} // a copy searches on its own
     void Begin() {
         ++mSearch;
         mSeen = 0;
@@ -477,32 +479,28 @@ void Parts::Cut(std::vector<Meeting>& meetings) {
 class IntersectionEdges : public LibraryFragment<IntersectionEdges> {
 public:
     static constexpr const wchar_t* kName = L"IntersectionEdgesFragmentGraph";
-    IntersectionEdges() {
-        In(L"world", kWorld);
-        In(L"camera", kCamera);
-        In(L"multiThreaded", kBool);
-        In(L"intersectionEdgesWorld", kWorld);
-        In(L"intersectEdgesBoundsAgents", kString);
-        In(L"intersectEdgesAgents", kString);
-    }
-    /// A copy searches on its own.
-    IntersectionEdges(const IntersectionEdges& other) : LibraryFragment(other) {}
     bool Run(ScriptInterpreter* interpreter) override {
-        IWorld *world = Input(0)->AsWorld(), *edges = Input(3)->AsWorld();
+        IWorld *world = Input(mWorld)->AsWorld(), *edges = Input(mEdgesWorld)->AsWorld();
         if (!interpreter || !interpreter->DrawContext() || !world || !edges)
             return false;
         ADrawContext& context = *interpreter->DrawContext();
         const AutoPtr<ScriptPipeRenderer> collector = new ScriptPipeRenderer;
-        collector->AgentChain(Input(5)->AsString());
+        collector->AgentChain(Input(mAgents)->AsString());
         mParts.Begin();
         context.AddVoidAttachment(CollectorKey(), &mParts);
-        collector->Render(context, world, Input(1)->AsCamera());
+        collector->Render(context, world, Input(mCamera)->AsCamera());
         context.RemoveAttachment(CollectorKey());
         mParts.Finish(context.VirtualDevice(), *edges);
         return true;
     }
 
 private:
+    const int mWorld = In(L"world", kWorld);
+    const int mCamera = In(L"camera", kCamera);
+    const int mMultiThreaded = In(L"multiThreaded", kBool);
+    const int mEdgesWorld = In(L"intersectionEdgesWorld", kWorld);
+    const int mBoundsAgents = In(L"intersectEdgesBoundsAgents", kString);
+    const int mAgents = In(L"intersectEdgesAgents", kString);
     Parts mParts;
 };
 

@@ -39,4 +39,21 @@ private:
     bool mResolved = false;
 };
 
+/// The renderer of a fragment, made when it is first needed. A copy of the fragment gets one of its own.
+class OwnRenderer {
+public:
+    OwnRenderer() = default;
+    OwnRenderer(const OwnRenderer&) {}
+    OwnRenderer& operator=(const OwnRenderer&) = delete;
+    ScriptPipeRenderer& With(const KString& agents) {
+        if (!mRenderer)
+            mRenderer = new ScriptPipeRenderer;
+        mRenderer->AgentChain(agents);
+        return *mRenderer;
+    }
+
+private:
+    AutoPtr<ScriptPipeRenderer> mRenderer;
+};
+
 } // namespace VYR::Graphics
