@@ -692,8 +692,6 @@ template <const wchar_t* Text>
 class ShadowMap : public LibraryFragment<ShadowMap<Text>> {
 public:
     static constexpr const wchar_t* kName = Text;
-    ShadowMap() {}
-
     bool Run(ScriptInterpreter* interpreter) override {
         AVirtualDevice* device = DeviceOf(interpreter);
         IWorld* world = this->Input(mWorld)->AsWorld();
