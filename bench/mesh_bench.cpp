@@ -53,8 +53,8 @@ void Library(benchmark::State& state) {
     if (!device)
         return state.SkipWithError("no OpenGL");
     {
-        const AutoPtr<ATarget> colour = device->Caches()->Targets()->AcquireTarget(kWidth, kHeight, 52, 1);
-        const AutoPtr<ATarget> depth = device->Caches()->Targets()->AcquireTarget(kWidth, kHeight, 3, 1);
+        const AutoPtr<ATarget> colour = device->Caches()->Targets()->AcquireTarget(kWidth, kHeight, kBgra8, 1);
+        const AutoPtr<ATarget> depth = device->Caches()->Targets()->AcquireTarget(kWidth, kHeight, kDepth32f, 1);
         device->SetTargets(1, colour, depth);
         device->TargetsBound();
         const AutoPtr<ADrawContext> context = new ADrawContext(device);

@@ -68,8 +68,8 @@ void Scene(benchmark::State& state) {
         node->EffectInst(effects[static_cast<std::size_t>(i) % effects.size()].Get());
         world->Add(node.Get());
     }
-    AutoPtr<ATarget> color = device->Caches()->Targets()->AcquireTarget(kWidth, kHeight, 52, 1);
-    AutoPtr<ATarget> depth = device->Caches()->Targets()->AcquireTarget(kWidth, kHeight, 3, 1);
+    AutoPtr<ATarget> color = device->Caches()->Targets()->AcquireTarget(kWidth, kHeight, kBgra8, 1);
+    AutoPtr<ATarget> depth = device->Caches()->Targets()->AcquireTarget(kWidth, kHeight, kDepth32f, 1);
     AutoPtr<ADrawContext> context = new ADrawContext(device);
     const auto view = Matrix4<double>::ComputeViewMatrix(double3(kWidth / 2.0, kHeight / 2.0, 100), double3(0, 0, -1),
                                                          double3(0, 1, 0));

@@ -46,7 +46,7 @@ ALumexFragment::ALumexFragment() : m_settings(new RenderSettings) {
 /// The traced picture on its way to the target.
 class LumexProgressiveFragment::Screen : public Devices::ASimpleTexture {
 public:
-    Screen(int width, int height) : ASimpleTexture(Devices::kTexture2D, width, height, 46) {}
+    Screen(int width, int height) : ASimpleTexture(Devices::kTexture2D, width, height, Devices::kRgba8) {}
     void Show(const std::vector<std::uint32_t>& words) {
         const auto* bytes = reinterpret_cast<const std::uint8_t*>(words.data());
         mPixels.assign(bytes, bytes + words.size() * 4);

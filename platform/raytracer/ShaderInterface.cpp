@@ -140,15 +140,15 @@ lxi::TextureRef InterfaceUtil::textureOf(const Devices::TextureInstance& instanc
         const std::uint8_t* row = rows + std::ptrdiff_t(y) * pitch;
         for (int x = 0; x < width; ++x) {
             std::uint32_t word = 0;
-            if (format == 46) {
+            if (format == Devices::kRgba8) {
                 std::memcpy(&word, row + x * 4, 4);
-            } else if (format == 52) {
+            } else if (format == Devices::kBgra8) {
                 const std::uint8_t* p = row + x * 4;
                 word = std::uint32_t(p[2]) | std::uint32_t(p[1]) << 8 | std::uint32_t(p[0]) << 16 |
                        std::uint32_t(p[3]) << 24;
-            } else if (format == 20 || format == 21 || format == 25) {
+            } else if (format == Devices::kRed8 || format == Devices::kMask8 || format == Devices::kGrey8) {
                 word = row[x] * 0x010101u | 0xFF000000u;
-            } else if (format == 66) {
+            } else if (format == Devices::kRgba32f) {
                 float p[4];
                 std::memcpy(p, row + x * 16, 16);
                 word = byte(p[0]) | byte(p[1]) << 8 | byte(p[2]) << 16 | byte(p[3]) << 24;

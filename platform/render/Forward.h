@@ -110,7 +110,7 @@ class EmptyIterator;
 namespace VYR::Devices {
 
 using namespace Objects;
-using EFormat = int;
+enum EFormat : int;
 using ETextureResult = int;
 
 class ACategory;

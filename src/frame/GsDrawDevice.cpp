@@ -164,10 +164,10 @@ void GsDrawDevice::drawFrame(const GsDrawFrameParameters& parameters) {
 void GsDrawDevice::chooseFormats() {
     ADeviceCaps* caps = virtualDevice()->Caps();
     int width = 0, height = 0;
-    m_colorFormat = m_depthFormat = 0;
+    m_colorFormat = m_depthFormat = kNoFormat;
     if (caps) {
-        m_colorFormat = caps->GetCompatibleFormat(52, kUseColor, 1, 0);
-        m_depthFormat = caps->GetCompatibleFormat(3, kUseDepth, 1, 0);
+        m_colorFormat = caps->GetCompatibleFormat(kBgra8, kUseColor, 1, 0);
+        m_depthFormat = caps->GetCompatibleFormat(kDepth32f, kUseDepth, 1, 0);
         caps->LargestSize(3, width, height);
     }
     m_widthLimit = width / 2 >= 1 ? width / 2 : 4000;
@@ -184,7 +184,8 @@ bool GsDrawDevice::beginFrame() {
         chooseFormats();
     TargetCache& targets = *device->Caches()->Targets();
     const int32_t width = std::min(m_width, m_widthLimit), height = std::min(m_height, m_heightLimit);
-    const EFormat depthFormat = plainDepth || m_depthFormat == 0 || m_multisample != 1 ? 1 : m_depthFormat;
+    const EFormat depthFormat =
+        plainDepth || m_depthFormat == kNoFormat || m_multisample != 1 ? kDepth24 : m_depthFormat;
     device->BeginFrame();
     m_presentable = targets.AcquirePresentableTarget(m_window, width, height, m_colorFormat, m_multisample);
     if (m_presentable)

@@ -105,7 +105,7 @@ private:
 
     // Chosen at the first frame.
     bool m_formatsPending = true;
-    VYR::Devices::EFormat m_colorFormat = 0, m_depthFormat = 0;
+    VYR::Devices::EFormat m_colorFormat{}, m_depthFormat{};
     int32_t m_widthLimit = 0, m_heightLimit = 0;
 
     VYR::Objects::AutoPtr<VYR::Devices::ASwapChain> m_presentable;

@@ -35,8 +35,8 @@ void copyPixelsToImage(Imvo::Image& image, const uint32_t* pixels, int32_t width
         image.isValid() ? image.createContext(Imvo::Image::Write, image.width(), image.height(), 0, 0, 4) : nullptr;
     if (!context || !pixels || width != image.width() || height != image.height())
         return;
-    const bool exchanged =
-        image.dataModel()->channelLayout() == (GsGlobals::get().compatibleTextureFormat == 46 ? 10 : 9);
+    const bool exchanged = image.dataModel()->channelLayout() ==
+                           (GsGlobals::get().compatibleTextureFormat == VYR::Devices::kRgba8 ? 10 : 9);
     for (int32_t row = 0; row < height; ++row, pixels += width) {
         const int32_t y = flip ? height - 1 - row : row;
         if (!exchanged) {
@@ -62,7 +62,8 @@ void pasteIntoImage(VYR::Devices::ATarget& target, Imvo::Image& image, std::arra
     const int width = target.Width(), height = target.Height(), format = target.Format();
     const bool isTurned = orientation == GsPasteOrientation::UpsideDown;
     const int x = first[0], y = isTurned ? height - second[1] - image.height() : second[1]; // the same part
-    const bool threeChannels = format == 53 || format == 54, blueFirst = format == 52 || format == 53;
+    using namespace VYR::Devices;
+    const bool threeChannels = format == kBgr8 || format == kRgb8, blueFirst = format == kBgra8 || format == kBgr8;
     Imvo::Image picture(const_cast<void*>(rows), size_t(pitch) * size_t(height), pitch, {width, height},
                         std::make_shared<Imvo::RgbModel>(threeChannels ? 2 : 1, blueFirst ? 2 : 1));
     if (isTurned)

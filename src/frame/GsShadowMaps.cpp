@@ -82,7 +82,7 @@ private:
 /// A target from the device's cache that goes back there.
 class CachedTarget {
 public:
-    CachedTarget(AVirtualDevice& device, int size, int format)
+    CachedTarget(AVirtualDevice& device, int size, EFormat format)
         : m_target(device.Caches()->Targets()->AcquireTarget(size, size, format, 1)) {}
     ~CachedTarget() {
         if (m_target)
@@ -98,7 +98,7 @@ private:
 /// Turns the distances in the first target into what can be blurred, and blurs them.
 class SoftPasses {
 public:
-    SoftPasses(AVirtualDevice& device, int size, int format, bool exponential, uint32_t blurAmount,
+    SoftPasses(AVirtualDevice& device, int size, EFormat format, bool exponential, uint32_t blurAmount,
                const float2& exponents, ASamplerState* sampler)
         : m_device(device), m_first(device, size, format), m_second(device, size, format), m_sampler(sampler) {
         std::vector<ShaderMacro> macros;
@@ -409,8 +409,8 @@ bool buildShadowMapDrawContext(AVirtualDevice& device, ARefCounted* map, const G
     ADeviceCaps& caps = *device.Caps();
     const bool upright = caps.CubeFacesUpright(), isSoft = kind != GsShadowKind::Sharp;
     const int size = target->Width();
-    constexpr int kDepthFormat = 3, kPlainDepthFormat = 1;
-    const int format = caps.GetCompatibleFormat(kDepthFormat, kUseDepth, 1, 0);
+    constexpr EFormat kDepthFormat = kDepth32f, kPlainDepthFormat = kDepth24;
+    const EFormat format = caps.GetCompatibleFormat(kDepthFormat, kUseDepth, 1, 0);
     const AutoPtr<EffectInstance> depthEffect = makeDepthEffect(device, range);
     const AutoPtr<ASamplerState> sampler = device.Caches()->SamplerStates()->Acquire(shadowSamplerName(kind));
     {

@@ -110,7 +110,7 @@ void configureVirtualDevice() {
     globals.openGl = name == L"GL";
     if (GsRequestBasedThread* thread = frameThread)
         globals.compatibleTextureFormat = thread->send("GetCompatibleTextureFormat", [device] {
-            return device->Caps() ? int32_t(device->Caps()->GetCompatibleFormat(EFormat(52), 8, 1, 0)) : 0;
+            return device->Caps() ? int32_t(device->Caps()->GetCompatibleFormat(kBgra8, kUseTexture, 1, 0)) : 0;
         });
     std::wstring folder = globals.openGl ? L"OpenGL" : L"Direct3D" + name.substr(std::min<size_t>(2, name.size()));
     for (size_t at; (at = folder.find(L"SW")) != folder.npos;)

@@ -46,8 +46,9 @@ AutoPtr<Image<double>> newImageOnPlane(const ZxGePoint3d& origin, const ZxGeVect
             const uint32_t pixel = image.pixels[size_t(y) * image.width + x];
             pixels.push_back((pixel & 0xFF00FF00) | (pixel >> 16 & 0xFF) | (pixel & 0xFF) << 16);
         }
-    const AutoPtr<ImageAttribute> look = new ImageAttribute(nullptr, 3, int(image.width), int(image.height), 1, 0,
-                                                            pixels.data(), false, false, false, int(image.width * 4));
+    const AutoPtr<ImageAttribute> look =
+        new ImageAttribute(nullptr, 3, int(image.width), int(image.height), 1, VYR::Devices::kNoFormat, pixels.data(),
+                           false, false, false, int(image.width * 4));
     const AutoPtr<BoundedPlane<double>> plane =
         new BoundedPlane<double>(toDouble3(origin), toDouble3(u), toDouble3(v), double3());
     return new Image<double>(plane.Get(), look.Get());
@@ -65,8 +66,8 @@ AutoPtr<VYR::Tessaro::RasterImage<double>> newRasterImage(const QOR::ZxGiImageFi
     const double3 origin = toDouble3(corner), u = toDouble3(x), v = toDouble3(y);
     const AutoPtr<BoundedPlane<double>> plane = new BoundedPlane<double>(origin, u, v, double3());
 
-    const AutoPtr<ImageAttribute> look =
-        new ImageAttribute(Intern(pixels.contentName()), 3, width, height, 1, 0, nullptr, false, false, false, 0);
+    const AutoPtr<ImageAttribute> look = new ImageAttribute(Intern(pixels.contentName()), 3, width, height, 1,
+                                                            VYR::Devices::kNoFormat, nullptr, false, false, false, 0);
     if (const KString* file = pixels.FileName())
         look->mFileName = Intern(*file);
     look->Brightness(fill.brightness);

@@ -20,7 +20,9 @@ uint32_t word(const std::array<uint8_t, 3>& color) {
     return uint32_t(color[0]) << 16 | uint32_t(color[1]) << 8 | color[2];
 }
 
-bool isEightBit(EFormat format) { return format == 17 || format == 46 || (format >= 52 && format <= 54); }
+bool isEightBit(EFormat format) {
+    return format == kLastPlainRgba8 || format == kRgba8 || (format >= kBgra8 && format <= kRgb8);
+}
 
 std::atomic<uint64_t> contentsMade{0};
 
@@ -97,7 +99,7 @@ GsImvoImage::Pixels GsImvoImage::eightBitPixels(std::unique_ptr<Imvo::RowProvide
                                                                   background, background);
     }
     EightBitConversionPipe pipe(std::move(rows),
-                                std::make_shared<Imvo::RgbModel>(1, format == 52 || format == 53 ? 2 : 1));
+                                std::make_shared<Imvo::RgbModel>(1, format == kBgra8 || format == kBgr8 ? 2 : 1));
     if (pipe.isValid()) {
         pixels.pitch = pipe.bytesPerRow();
         pixels.bytes = collectRows(pipe, pixels.pitch);
@@ -123,10 +125,10 @@ std::unique_ptr<VYR::Objects::IMemoryWrapper<void>> GsImvoImage::GetData(ImageDe
     Pixels pixels;
     const auto model = rows->dataModel();
     if (!m_image.dataModel()->colorModel())
-        format = 46; // of deeper pictures the library makes nothing else
+        format = kRgba8; // of deeper pictures the library makes nothing else
     if (isEightBit(format)) {
         pixels = eightBitPixels(std::move(rows), format);
-    } else if (format == 25) {
+    } else if (format == kGrey8) {
         if (model->type() == kGrey) {
             pixels.pitch = rows->bytesPerRow();
             pixels.bytes = collectRows(*rows, pixels.pitch);

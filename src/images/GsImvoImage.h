@@ -41,7 +41,7 @@ private:
     Pixels eightBitPixels(std::unique_ptr<Imvo::RowProviderInterface> rows, VYR::Devices::EFormat format) const;
 
     Imvo::Image m_image;
-    VYR::Devices::EFormat m_format = 0;
+    VYR::Devices::EFormat m_format{};
     std::wstring m_fileName, m_contentName;
     Rgb m_foreground, m_background;
     Imvo::Size m_size;

@@ -39,20 +39,20 @@ GsPixelBuffer each(const uint8_t* pixels, size_t size, size_t perElement, Conver
 GsPixelBuffer fromGrey(const uint8_t* pixels, size_t size, EFormat to) {
     const auto fifth = [](uint8_t grey) { return uint16_t(float(grey) / 255 * 31); };
     switch (to) {
-    case 27:
+    case kGrey16:
         return each<uint16_t, uint8_t>(pixels, size, 1, [](uint8_t grey, uint16_t* out) { *out = grey; });
-    case 36:
+    case kBgr5a1:
         return each<uint16_t, uint8_t>(pixels, size, 1, [&](uint8_t grey, uint16_t* out) {
             *out = uint16_t(0x8000 | fifth(grey) << 10 | fifth(grey) << 5 | fifth(grey));
         });
-    case 37:
+    case kBgr565:
         return each<uint16_t, uint8_t>(pixels, size, 1, [&](uint8_t grey, uint16_t* out) {
             *out = uint16_t(fifth(grey) << 11 | 2 * fifth(grey) << 5 | fifth(grey));
         });
-    case 42:
+    case kRg16:
         return each<uint16_t, uint8_t>(pixels, size, 2, [](uint8_t grey, uint16_t* out) { out[0] = out[1] = grey; });
-    case 46:
-    case 52:
+    case kRgba8:
+    case kBgra8:
         return each<uint32_t, uint8_t>(pixels, size, 1,
                                        [](uint8_t grey, uint32_t* out) { *out = 0xFF000000 | grey * 0x010101u; });
     default:
@@ -62,19 +62,19 @@ GsPixelBuffer fromGrey(const uint8_t* pixels, size_t size, EFormat to) {
 
 GsPixelBuffer fromColors(const uint8_t* pixels, size_t size, EFormat to) {
     switch (to) {
-    case 36:
+    case kBgr5a1:
         return each<uint16_t, uint32_t>(pixels, size, 1, [](uint32_t pixel, uint16_t* out) {
             const auto field = [&](int byte) { return (pixel >> 8 * byte & 0xFF) * 31 / 255; };
             *out = uint16_t((pixel >> 24 == 255 ? 0x8000 : 0) | field(0) << 10 | field(1) << 5 | field(2));
         });
-    case 58:
+    case kRgba16f:
         return each<uint16_t, uint8_t>(pixels, size, 1, [](uint8_t byte, uint16_t* out) {
             const float value[4] = {float(byte) / 255};
-            AFormatConvertor::FloatToFormat(value, 26, out);
+            AFormatConvertor::FloatToFormat(value, kGrey16f, out);
         });
-    case 59:
+    case kRgba16:
         return each<uint16_t, uint8_t>(pixels, size, 1, [](uint8_t byte, uint16_t* out) { *out = byte; });
-    case 66:
+    case kRgba32f:
         return each<float, uint8_t>(pixels, size, 1, [](uint8_t byte, float* out) { *out = float(byte) / 255; });
     default:
         return {};
@@ -98,38 +98,38 @@ GsPixelBuffer fromFloats(const uint8_t* pixels, size_t size, EFormat to) {
 } // namespace
 
 std::shared_ptr<const Imvo::DataModel> dataModelForFormat(EFormat format) {
-    if (format >= 6 && format <= 17)
+    if (format >= kFirstPlainRgba8 && format <= kLastPlainRgba8)
         return make<Imvo::RgbModel>(kFour, kRedFirst);
     switch (format) {
-    case 20:
-    case 21:
-    case 25:
+    case kRed8:
+    case kMask8:
+    case kGrey8:
         return make<Imvo::RgbGrayModel>();
-    case 26:
+    case kGrey16f:
         return make<Imvo::RgbGrayModel16f>();
-    case 27:
+    case kGrey16:
         return make<Imvo::RgbGrayModel16i>();
-    case 36:
+    case kBgr5a1:
         return make<Imvo::RgbModel5b>(kFour, kBlueFirst, 1);
-    case 37:
+    case kBgr565:
         return make<Imvo::RgbModel5b>(kThree, kRedFirst, 2);
-    case 38:
+    case kGrey32f:
         return make<Imvo::RgbGrayModel32f>();
-    case 46:
+    case kRgba8:
         return make<Imvo::RgbModel>(kFour, kRedFirst);
-    case 50:
+    case kRgb10a2:
         return make<Imvo::RgbModel10>();
-    case 52:
+    case kBgra8:
         return make<Imvo::RgbModel>(kFour, kBlueFirst);
-    case 53:
+    case kBgr8:
         return make<Imvo::RgbModel>(kThree, kBlueFirst);
-    case 54:
+    case kRgb8:
         return make<Imvo::RgbModel>(kThree, kRedFirst);
-    case 58:
+    case kRgba16f:
         return make<Imvo::RgbModel16f>(kFour, kRedFirst);
-    case 59:
+    case kRgba16:
         return make<Imvo::RgbModel16i>(kFour, kRedFirst);
-    case 66:
+    case kRgba32f:
         return make<Imvo::RgbModel32f>(kFour, kRedFirst);
     default:
         Sys::Warning(L"Raster format not supported");
@@ -140,34 +140,35 @@ std::shared_ptr<const Imvo::DataModel> dataModelForFormat(EFormat format) {
 EFormat formatOfDataModel(const Imvo::DataModel& model) {
     switch (model.type()) {
     case 1:
-        return model.channelLayout() == 10 ? 52 : model.channelLayout() == 9 ? 46 : 0;
+        return model.channelLayout() == 10 ? kBgra8 : model.channelLayout() == 9 ? kRgba8 : kNoFormat;
     case 5:
-        return model.bitFieldLayout() == 1 ? 36 : model.bitFieldLayout() == 2 ? 37 : 0;
+        return model.bitFieldLayout() == 1 ? kBgr5a1 : model.bitFieldLayout() == 2 ? kBgr565 : kNoFormat;
     default:
         // By type: palette, grey and bitonal pictures, then the deeper kinds.
-        constexpr EFormat formats[] = {0, 0, 46, 25, 46, 0, 50, 59, 58, 66, 27, 26, 38};
-        return model.type() > 0 && size_t(model.type()) < std::size(formats) ? formats[model.type()] : 0;
+        constexpr EFormat formats[] = {kNoFormat, kNoFormat, kRgba8,   kGrey8,  kRgba8,   kNoFormat, kRgb10a2,
+                                       kRgba16,   kRgba16f,  kRgba32f, kGrey16, kGrey16f, kGrey32f};
+        return model.type() > 0 && size_t(model.type()) < std::size(formats) ? formats[model.type()] : kNoFormat;
     }
 }
 
 GsPixelBuffer convertPixelFormat(EFormat from, size_t size, uint8_t* pixels, EFormat to) {
     GsPixelBuffer result;
-    if (from == 25) {
+    if (from == kGrey8) {
         result = fromGrey(pixels, size, to);
-    } else if (from == 38) { // a grey float with the other channels
-        if (to == 63 || to == 66)
-            result = each<float, float>(pixels, size, to == 63 ? 3 : 4, [](float grey, float* out) {
+    } else if (from == kGrey32f) { // a grey float with the other channels
+        if (to == kRgb32f || to == kRgba32f)
+            result = each<float, float>(pixels, size, to == kRgb32f ? 3 : 4, [](float grey, float* out) {
                 out[0] = grey;
                 out[3] = 1;
             });
         return result;
-    } else if (from == 46 || from == 52) {
-        if (from == 52 && (to == 58 || to == 59 || to == 66))
+    } else if (from == kRgba8 || from == kBgra8) {
+        if (from == kBgra8 && (to == kRgba16f || to == kRgba16 || to == kRgba32f))
             for (size_t i = 0; i + 3 < size; i += 4)
                 std::swap(pixels[i], pixels[i + 2]);
-        if (from == 46 || to != 36)
+        if (from == kRgba8 || to != kBgr5a1)
             result = fromColors(pixels, size, to);
-    } else if (from == 66) {
+    } else if (from == kRgba32f) {
         return fromFloats(pixels, size, to);
     }
     if (!result.bytes)

@@ -48,7 +48,8 @@ struct RasterImageTile {
     std::wstring key; ///< none for pictures without a name
 
     std::shared_ptr<const Objects::IMemoryWrapper<void>> pixels;
-    int rowPitch = 0, format = 0;
+    int rowPitch = 0;
+    VYR::Devices::EFormat format{};
     bool hasTransparency = false;
     bool isLoaded() const { return pixels != nullptr; }
 };

@@ -19,8 +19,6 @@ using VYR::Objects::double3;
 
 namespace {
 
-constexpr VYR::Devices::EFormat kRedFirst = 46;
-
 /// Lower left, lower right, upper right, upper left.
 using Corners = std::array<double3, 4>;
 
@@ -274,7 +272,8 @@ void ZxWmfGdiNode::paint(const WmfNode& node, WmfPage& page) {
 
 WmfPicture ZxWmfImage2Node::imagePixels(VYR::Graphics::ARenderNode& node) const {
     const auto* look = static_cast<ImageNode2<double>&>(node).Model()->Attribute();
-    if (!look || !look->Pixels() || (look->Format() != 0 && look->Format() != kRedFirst))
+    if (!look || !look->Pixels() ||
+        (look->Format() != VYR::Devices::kNoFormat && look->Format() != VYR::Devices::kRgba8))
         return {};
     WmfPicture pixels{{}, look->Width(), look->Height()};
     const auto* from = static_cast<const uint8_t*>(look->Pixels());
@@ -288,9 +287,9 @@ WmfPicture ZxWmfRasterImageNode::imagePixels(VYR::Graphics::ARenderNode& node) c
     WmfPicture pixels{{}, source.Width(), source.Height()};
     VYR::Devices::ImageDescription description;
     const int offset[] = {0, 0}, size[] = {pixels.width, pixels.height};
-    const auto memory = source.GetData(description, offset, size, size, kRedFirst);
+    const auto memory = source.GetData(description, offset, size, size, VYR::Devices::kRgba8);
     const auto* from = memory ? static_cast<const uint8_t*>(memory->Data()) : nullptr;
-    if (!from || description.Format != kRedFirst)
+    if (!from || description.Format != VYR::Devices::kRgba8)
         return {};
     const int rowBytes = description.RowPitch ? description.RowPitch : pixels.width * 4;
     pixels.bytes.reserve(size_t(pixels.width) * size_t(pixels.height) * 4);

@@ -56,11 +56,10 @@ private:
 };
 
 AutoPtr<ASimpleTexture> textureOf(AVirtualDevice& device, const KV_Image_Data& raster, bool isFixed) {
-    constexpr EFormat kBlueFirst = 52;
     ImageDescription description;
     description.Width = raster.width();
     description.Height = raster.height();
-    description.Format = kBlueFirst;
+    description.Format = kBgra8;
     description.RowPitch = raster.pitch();
     description.HasTransparency = true;
     const std::wstring key = L"Raster" + std::to_wstring(raster.changeStamp);

@@ -89,9 +89,8 @@ AutoPtr<TextureInstance> pictureForTracing(AVirtualDevice& device, IImage& pixel
     const int size[] = {pixels.Width(), pixels.Height()}, start[] = {0, 0};
     const double scale = std::min(1.0, double(most) / std::max({size[0], size[1], 1}));
     const int reduced[] = {std::max(int(size[0] * scale), 1), std::max(int(size[1] * scale), 1)};
-    constexpr EFormat kRedFirst = 46;
     ImageDescription description;
-    const auto data = pixels.GetData(description, start, size, reduced, kRedFirst);
+    const auto data = pixels.GetData(description, start, size, reduced, kRgba8);
     const AutoPtr<ASimpleTexture> texture =
         data && data->Data() ? device.Caches()->Textures()->Acquire(nullptr, description, data->Data()) : nullptr;
     if (!texture)

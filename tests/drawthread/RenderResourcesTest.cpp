@@ -42,7 +42,7 @@ TEST(RenderResources, GoToTheThreadThatOwnsTheContext) {
     attribute.Width = attribute.Height = 1;
     attribute.BitsPerPixel = 32;
     attribute.RowPitch = 4;
-    attribute.Format = 52;
+    attribute.Format = VYR::Devices::kBgra8;
     const uint32_t white = ~0u;
     TextureCache& cache = *GsGlobals::get().virtualDevice.load()->Caches()->Textures();
     EXPECT_EQ(GsDrawThread::cacheAcquireTexture(cache, attribute, &white, texture), 0);

@@ -271,8 +271,8 @@ TEST(NodePainter, flatTextHasAFont) {
 TEST(NodePainter, picturesTurnByQuartersOrByAnyAngle) {
     const auto picture = [](double3 u, double3 v) {
         const uint8_t pixels[] = {1, 1, 1, 255, 2, 2, 2, 255, 3, 3, 3, 255, 4, 4, 4, 255, 5, 5, 5, 255, 6, 6, 6, 255};
-        const AutoPtr<VYR::Objects::ImageAttribute> look =
-            new VYR::Objects::ImageAttribute(nullptr, 3, 3, 2, 1, 0, pixels, false, false, false, 12);
+        const AutoPtr<VYR::Objects::ImageAttribute> look = new VYR::Objects::ImageAttribute(
+            nullptr, 3, 3, 2, 1, VYR::Devices::kNoFormat, pixels, false, false, false, 12);
         const AutoPtr<VYR::Objects::BoundedPlane<double>> plane =
             new VYR::Objects::BoundedPlane<double>({100, 400, 0}, u, v, {});
         return new ImageNode2<double>(new VYR::Objects::Image<double>(plane.Get(), look.Get()));

@@ -10,48 +10,48 @@ namespace VYR::Devices {
 
 GLFormat FindFormat(EFormat format) {
     switch (format) {
-    case 1:
+    case kDepth24:
         return {GL_DEPTH24_STENCIL8, GL_DEPTH_COMPONENT, GL_FLOAT, 4, false, false};
-    case 3:
+    case kDepth32f:
         return {GL_DEPTH32F_STENCIL8, GL_DEPTH_COMPONENT, GL_FLOAT, 4, false, false};
-    case 20:
-    case 21:
-    case 25:
+    case kRed8:
+    case kMask8:
+    case kGrey8:
         return {GL_R8, GL_RED, GL_UNSIGNED_BYTE, 1, true, true};
-    case 26:
+    case kGrey16f:
         return {GL_R16F, GL_RED, GL_HALF_FLOAT, 2, true, true};
-    case 27:
+    case kGrey16:
         return {GL_R16, GL_RED, GL_UNSIGNED_SHORT, 2, true, true};
-    case 36:
+    case kBgr5a1:
         return {GL_RGB5_A1, GL_BGRA, GL_UNSIGNED_SHORT_1_5_5_5_REV, 2, false, false};
-    case 37:
+    case kBgr565:
         return {GL_RGB565, GL_RGB, GL_UNSIGNED_SHORT_5_6_5, 2, false, false};
-    case 38:
+    case kGrey32f:
         return {GL_R32F, GL_RED, GL_FLOAT, 4, true, true};
-    case 42:
+    case kRg16:
         return {GL_RG16, GL_RG, GL_UNSIGNED_SHORT, 4, false, true};
-    case 46:
+    case kRgba8:
         return {GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE, 4, false, true};
-    case 50:
+    case kRgb10a2:
         return {GL_RGB10_A2, GL_RGBA, GL_UNSIGNED_INT_2_10_10_10_REV, 4, false, true};
-    case 52:
+    case kBgra8:
         return {GL_RGBA8, GL_BGRA, GL_UNSIGNED_BYTE, 4, false, true};
-    case 53:
+    case kBgr8:
         return {GL_RGB8, GL_BGR, GL_UNSIGNED_BYTE, 3, false, false};
-    case 54:
+    case kRgb8:
         return {GL_RGB8, GL_RGB, GL_UNSIGNED_BYTE, 3, false, false};
-    case 58:
+    case kRgba16f:
         return {GL_RGBA16F, GL_RGBA, GL_HALF_FLOAT, 8, false, true};
-    case 59:
+    case kRgba16:
         return {GL_RGBA16, GL_RGBA, GL_UNSIGNED_SHORT, 8, false, true};
-    case 63:
+    case kRgb32f:
         return {GL_RGB32F, GL_RGB, GL_FLOAT, 12, false, false};
-    case 65:
+    case kRg32f:
         return {GL_RG32F, GL_RG, GL_FLOAT, 8, false, true};
-    case 66:
+    case kRgba32f:
         return {GL_RGBA32F, GL_RGBA, GL_FLOAT, 16, false, true};
     default:
-        if (format >= 6 && format <= 17)
+        if (format >= kFirstPlainRgba8 && format <= kLastPlainRgba8)
             return {GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE, 4, false, true};
         return {};
     }
@@ -99,42 +99,42 @@ void AFormatConvertor::FloatToFormat(const float c[4], EFormat format, void* pix
     const auto byte = [&](int i) { return static_cast<std::uint8_t>(Scaled(c[i], 255)); };
     const auto word = [&](int i) { return static_cast<std::uint16_t>(Scaled(c[i], 65535)); };
     switch (format) {
-    case 20:
-    case 21:
-    case 25:
+    case kRed8:
+    case kMask8:
+    case kGrey8:
         return Store<std::uint8_t>(pixel, {byte(0)});
-    case 26:
+    case kGrey16f:
         return Store<std::uint16_t>(pixel, {Half(c[0])});
-    case 27:
+    case kGrey16:
         return Store<std::uint16_t>(pixel, {word(0)});
-    case 1:
-    case 3:
-    case 38:
+    case kDepth24:
+    case kDepth32f:
+    case kGrey32f:
         return Store<float>(pixel, {c[0]});
-    case 36:
+    case kBgr5a1:
         return Store<std::uint16_t>(pixel, {static_cast<std::uint16_t>(Scaled(c[3], 1) << 15 | Scaled(c[0], 31) << 10 |
                                                                        Scaled(c[1], 31) << 5 | Scaled(c[2], 31))});
-    case 37:
+    case kBgr565:
         return Store<std::uint16_t>(
             pixel, {static_cast<std::uint16_t>(Scaled(c[0], 31) << 11 | Scaled(c[1], 63) << 5 | Scaled(c[2], 31))});
-    case 42:
+    case kRg16:
         return Store<std::uint16_t>(pixel, {word(0), word(1)});
-    case 50:
+    case kRgb10a2:
         return Store<std::uint32_t>(
             pixel, {Scaled(c[0], 1023) | Scaled(c[1], 1023) << 10 | Scaled(c[2], 1023) << 20 | Scaled(c[3], 3) << 30});
-    case 52:
+    case kBgra8:
         return Store<std::uint8_t>(pixel, {byte(2), byte(1), byte(0), byte(3)});
-    case 53:
+    case kBgr8:
         return Store<std::uint8_t>(pixel, {byte(2), byte(1), byte(0)});
-    case 54:
+    case kRgb8:
         return Store<std::uint8_t>(pixel, {byte(0), byte(1), byte(2)});
-    case 58:
+    case kRgba16f:
         return Store<std::uint16_t>(pixel, {Half(c[0]), Half(c[1]), Half(c[2]), Half(c[3])});
-    case 59:
+    case kRgba16:
         return Store<std::uint16_t>(pixel, {word(0), word(1), word(2), word(3)});
-    case 63:
+    case kRgb32f:
         return Store<float>(pixel, {c[0], c[1], c[2]});
-    case 66:
+    case kRgba32f:
         return Store<float>(pixel, {c[0], c[1], c[2], c[3]});
     default:
         if (BytesPerPixel(format) == 4)

@@ -83,7 +83,7 @@ protected:
 
 class ARenderTexture : public ASimpleTexture {
 public:
-    explicit ARenderTexture(AVirtualDevice* device) : ASimpleTexture(kTexture2D, 1, 1, 52) {}
+    explicit ARenderTexture(AVirtualDevice* device) : ASimpleTexture(kTexture2D, 1, 1, kBgra8) {}
     // Shows the atlas's picture.
     void Atlas(ARefCounted* atlas);
 

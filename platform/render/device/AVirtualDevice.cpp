@@ -17,12 +17,12 @@ EFormat ADeviceCaps::GetCompatibleFormat(EFormat format, int usage, int, int) co
     }
     const GLFormat known = FindFormat(format);
     if (usage & kUseDepth)
-        return IsDepth(format) ? format : 0;
+        return IsDepth(format) ? format : kNoFormat;
     if (usage & kUseColor)
-        return known.renderable ? format : 0;
-    if (format == 53)
-        return 52;
-    return format == 54 || !known.storage ? 46 : format;
+        return known.renderable ? format : kNoFormat;
+    if (format == kBgr8)
+        return kBgra8;
+    return format == kRgb8 || !known.storage ? kRgba8 : format;
 }
 
 void ADeviceCaps::CompatibleFormat(EFormat format, int usage, EFormat answer) {
@@ -34,7 +34,7 @@ EFormat ADeviceCaps::BestFormat(const EFormat* candidates, int count, int usage)
     for (int i = 0; i < count; ++i)
         if (const EFormat format = GetCompatibleFormat(candidates[i], usage))
             return format;
-    return 0;
+    return kNoFormat;
 }
 
 void DeviceEvents::Add(Callback callback, void* data) { mCallbacks.emplace_back(callback, data); }

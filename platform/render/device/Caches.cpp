@@ -228,7 +228,7 @@ ETextureResult TextureCache::Acquire(AutoPtr<ASimpleTexture>* out, const UString
         int width = 0, height = 0;
         const auto image = services && !file.empty() ? services->read(file.c_str(), 0, width, height) : nullptr;
         if (image && image->pixelData())
-            texture = Make(kTexture2D, image->width(), image->height(), 52, 0, image->pixelData());
+            texture = Make(kTexture2D, image->width(), image->height(), kBgra8, 0, image->pixelData());
         if (!texture) {
             mByName.erase(name);
             return 1;

@@ -7,9 +7,33 @@
 
 namespace VYR::Devices {
 
-// Pixel formats: 0 none; 1 and 3 depth with stencil; 20, 21, 25 8-bit grey; 46 r, g, b, a bytes; 52 b, g, r, a bytes;
-// 58 and 66 four half and four whole floats. The others are listed with AFormatConvertor.
-using EFormat = int;
+// Pixel formats: channels as they lie in memory, with the bits of each; f: floats.
+enum EFormat : int {
+    kNoFormat = 0,
+    kDepth24 = 1, // both with 8 bits of stencil
+    kDepth32f = 3,
+    kFirstPlainRgba8 = 6, // up to the last they are all the same here
+    kLastPlainRgba8 = 17,
+    kRed8 = 20, // these three, too
+    kMask8 = 21,
+    kGrey8 = 25,
+    kGrey16f = 26,
+    kGrey16 = 27,
+    kBgr5a1 = 36,
+    kBgr565 = 37,
+    kGrey32f = 38,
+    kRg16 = 42,
+    kRgba8 = 46,
+    kRgb10a2 = 50,
+    kBgra8 = 52,
+    kBgr8 = 53,
+    kRgb8 = 54,
+    kRgba16f = 58,
+    kRgba16 = 59,
+    kRgb32f = 63,
+    kRg32f = 65,
+    kRgba32f = 66
+};
 
 enum ERasterUsage { kUseColor = 1, kUseDepth = 2, kUseTexture = 8 };
 enum EClearFlags { kClearColor = 1, kClearDepth = 2, kClearStencil = 4 };

@@ -9,7 +9,7 @@ namespace VYR::Devices {
 
 struct ImageDescription {
     int Width = 0, Height = 0, Depth = 1, MipLevels = 1;
-    EFormat Format = 0;
+    EFormat Format = kNoFormat;
     int RowPitch = 0; // bytes; 0: rows without gaps
     std::uint64_t TotalBytes = 0;
     int Kind = kTexture2D;
@@ -19,7 +19,7 @@ struct ImageDescription {
 
 struct TextureAttribute {
     int Kind = kTexture2D, Width = 0, Height = 0, BitsPerPixel = 32, RowPitch = 0;
-    EFormat Format = 52;
+    EFormat Format = kBgra8;
     int Depth = 1, MipLevels = 1, Further = 0;
     std::uint32_t Options[4] = {0, 1, 1, 0};
 };

@@ -17,15 +17,15 @@ SBox3 BoundedPlane<T>::ModelBox() const {
     return box;
 }
 
-ImageAttribute::ImageAttribute(const UString* name, int, int width, int height, int, int format, const void* pixels,
-                               bool, bool, bool, int rowBytes)
-    : mName(name), mWidth(width), mHeight(height), mFormat(format), mRowBytes(rowBytes) {
+ImageAttribute::ImageAttribute(const UString* name, int, int width, int height, int, Devices::EFormat format,
+                               const void* pixels, bool, bool, bool, int rowBytes)
+    : mName(name), mWidth(width), mHeight(height), mRowBytes(rowBytes), mFormat(format) {
     if (!pixels || height <= 0 || rowBytes <= 0)
         return;
     mPixels.resize(static_cast<std::size_t>(height) * static_cast<std::size_t>(rowBytes));
     std::memcpy(mPixels.data(), pixels, mPixels.size());
-    if (format == 0)
-        mFormat = 46;
+    if (format == Devices::kNoFormat)
+        mFormat = Devices::kRgba8;
 }
 
 template <class T>

@@ -37,15 +37,15 @@ private:
 // Pixels and look of an image; plain stored values.
 class ImageAttribute : public ARefCounted {
 public:
-    // Copies height x rowBytes bytes, top row first. Null pixels stand for a picture from a file; format 0 with pixels
+    // Copies height x rowBytes bytes, top row first. Null pixels stand for a picture from a file; no format with pixels
     // means four bytes r, g, b, a.
-    ImageAttribute(const UString* name, int textureType, int width, int height, int depth, int format,
+    ImageAttribute(const UString* name, int textureType, int width, int height, int depth, Devices::EFormat format,
                    const void* pixels, bool, bool, bool, int rowBytes);
 
     const UString* Name() const { return mName; }
     int Width() const { return mWidth; }
     int Height() const { return mHeight; }
-    int Format() const { return mFormat; }
+    Devices::EFormat Format() const { return mFormat; }
     int RowBytes() const { return mRowBytes; }
     const void* Pixels() const { return mPixels.empty() ? nullptr : mPixels.data(); }
 
@@ -68,7 +68,8 @@ public:
 
 private:
     const UString* mName;
-    int mWidth, mHeight, mFormat, mRowBytes;
+    int mWidth, mHeight, mRowBytes;
+    Devices::EFormat mFormat;
     std::vector<std::byte> mPixels;
     float mBrightness = 50, mContrast = 50, mFade = 0, mOpacity = 1;
     float3 mBackgroundColor, mBaseColor{1, 1, 1};

@@ -136,7 +136,7 @@ AutoPtr<ATarget> ShadowHelper::CreateShadowMap(AVirtualDevice* device, int shado
     const bool cube = lightKind == kPointLight || (lightKind == kPhotometricLight && lightingMode != 2);
     const int edge = static_cast<int>(size);
     // Two moments of a depth, or two for each of its curves.
-    constexpr EFormat kTwoMoments = 65, kFormats[] = {kDepthFormat, kTwoMoments, kMomentsFormat};
+    constexpr EFormat kTwoMoments = kRg32f, kFormats[] = {kDepthFormat, kTwoMoments, kMomentsFormat};
     const EFormat format = kFormats[std::clamp(shadowType, 0, 2)];
     TargetCache& targets = *device->Caches()->Targets();
     if (cube)

@@ -242,7 +242,7 @@ public:
 
 class ShadowHelper {
 public:
-    static constexpr EFormat kDepthFormat = 38, kMomentsFormat = 66; // of sharp and of soft shadows
+    static constexpr EFormat kDepthFormat = kGrey32f, kMomentsFormat = kRgba32f; // of sharp and of soft shadows
     // A cube for lights that shine all around, else flat. Null: no shadow.
     static AutoPtr<ATarget> CreateShadowMap(AVirtualDevice* device, int shadowType, int lightKind, std::uint32_t size,
                                             int lightingMode);

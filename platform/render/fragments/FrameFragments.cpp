@@ -847,7 +847,7 @@ public:
         if (!like || !effect)
             return false;
         AutoPtr<ATarget> oldColor = device->ColorTarget(), oldDepth = device->DepthTarget();
-        ATarget* map = interpreter->TemporaryTarget(like->Width(), like->Height(), 52, 1);
+        ATarget* map = interpreter->TemporaryTarget(like->Width(), like->Height(), kBgra8, 1);
         interpreter->BindColor(map);
         ATarget* depth = interpreter->TemporaryTarget(like->Width(), like->Height(), interpreter->DepthFormat(), 1);
         ATarget* frame = Input(mFrameDepth)->AsTarget();

@@ -20,7 +20,7 @@ namespace VYR::Graphics {
 
 namespace {
 
-constexpr EFormat kPicture = 52, kDistances = 38;
+constexpr EFormat kPicture = kBgra8, kDistances = kGrey32f;
 
 AVirtualDevice* DeviceOf(ScriptInterpreter* interpreter) {
     return interpreter && interpreter->DrawContext() ? interpreter->DrawContext()->VirtualDevice() : nullptr;

@@ -16,6 +16,6 @@ struct GLFormat {
 };
 
 GLFormat FindFormat(EFormat format);
-inline bool IsDepth(EFormat format) { return format == 1 || format == 3; }
+inline bool IsDepth(EFormat format) { return format == kDepth24 || format == kDepth32f; }
 
 } // namespace VYR::Devices

@@ -101,7 +101,7 @@ AutoPtr<ASimpleTexture> textureOfTone(AVirtualDevice& device, int pattern, int t
         return made;
     const GsSketchTone picture = GsSketchTone::of(pattern, tone);
     description.Width = description.Height = picture.size;
-    description.Format = 52;
+    description.Format = VYR::Devices::kBgra8;
     description.RowPitch = picture.size * 4;
     return textures.Acquire(&file, description, picture.pixels.data());
 }

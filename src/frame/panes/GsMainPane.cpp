@@ -30,8 +30,8 @@ using VYR::Tessaro::giveBack;
 using VYR::Tessaro::PaneContext;
 
 namespace {
-constexpr EFormat kWideFormats[] = {66, 58};
-constexpr EFormat kMaskFormat = 21;
+constexpr EFormat kWideFormats[] = {kRgba32f, kRgba16f};
+constexpr EFormat kMaskFormat = kMask8;
 } // namespace
 
 GsToneMappingPane::GsToneMappingPane(const wchar_t* name, AVirtualDevice* device, IObjectManager* manager)
@@ -58,8 +58,8 @@ void GsToneMappingPane::setToneMapping(bool on) {
         return;
     }
     const ADeviceCaps* caps = m_device->Caps();
-    m_wideFormat = caps ? caps->BestFormat(kWideFormats, int(std::size(kWideFormats)), kUseColor) : 0;
-    if (m_wideFormat == 0)
+    m_wideFormat = caps ? caps->BestFormat(kWideFormats, int(std::size(kWideFormats)), kUseColor) : kNoFormat;
+    if (m_wideFormat == kNoFormat)
         return;
     m_toneMapping = true;
     if (!m_mapper)
@@ -68,7 +68,7 @@ void GsToneMappingPane::setToneMapping(bool on) {
         });
 }
 
-void GsToneMappingPane::prepareTarget(AutoPtr<ATarget>& target, const GsPaneContext& context, int format) {
+void GsToneMappingPane::prepareTarget(AutoPtr<ATarget>& target, const GsPaneContext& context, EFormat format) {
     const int width = context.paneColor->Width(), height = context.paneColor->Height();
     const int samples = context.finalTarget->MultisampleType();
     if (target && (target->Width() != width || target->Height() != height || target->MultisampleType() != samples))

@@ -23,10 +23,11 @@ protected:
 
 private:
     void releaseToneTargets();
-    void prepareTarget(VYR::Objects::AutoPtr<VYR::Devices::ATarget>& target, const GsPaneContext& context, int format);
+    void prepareTarget(VYR::Objects::AutoPtr<VYR::Devices::ATarget>& target, const GsPaneContext& context,
+                       VYR::Devices::EFormat format);
 
     bool m_toneMapping = false;
-    int m_wideFormat = 0;
+    VYR::Devices::EFormat m_wideFormat{};
     VYR::Objects::AutoPtr<VYR::Devices::AFragment> m_mapper, m_maskFragment;
     VYR::Objects::AutoPtr<VYR::Devices::ATarget> m_wide, m_mask;
 };

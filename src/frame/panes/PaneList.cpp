@@ -70,11 +70,11 @@ void PaneList::ClippingPlanes(APlaneSetBase* planes) {
 }
 
 bool PaneList::prepareInterpreter() {
-    const int format = context->frameDepth->Format();
+    const EFormat format = context->frameDepth->Format();
     if (format != m_depthFormat) {
         m_depthFormat = format;
         m_interpreter.reset();
-        if (format == 0)
+        if (format == kNoFormat)
             return false;
         const AutoPtr<ADrawContext> drawContext = new ADrawContext(m_device);
         drawContext->Switch(true);

@@ -44,7 +44,7 @@ private:
     AutoPtr<APlaneSetBase> m_planes;
     AutoPtr<AFragment> m_copy;
     std::unique_ptr<ScriptInterpreter> m_interpreter;
-    int m_depthFormat = 0;
+    VYR::Devices::EFormat m_depthFormat{};
     bool m_composed = false; ///< the colour target holds the picture of all panes
 };
 

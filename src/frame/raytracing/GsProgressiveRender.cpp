@@ -127,7 +127,8 @@ private:
     void tile(int x, int y, int pass, int passes) {
         const int width = std::min(kTile, m_width - x), height = std::min(kTile, m_height - y);
         // What images are filled from.
-        const VYR::Devices::EFormat format = GsGlobals::get().compatibleTextureFormat == 46 ? 46 : 52;
+        using namespace VYR::Devices;
+        const EFormat format = GsGlobals::get().compatibleTextureFormat == kRgba8 ? kRgba8 : kBgra8;
         AutoPtr<ATarget> target = m_device->Caches()->Targets()->AcquireTarget(width, height, format, 1);
         if (!target)
             throw std::bad_alloc();

@@ -468,7 +468,7 @@ AutoPtr<TextureInstance> createTextureInstanceFromImage(const KV_Shared_Image& i
     attribute.Height = image->height();
     attribute.BitsPerPixel = bytes ? 8 : 32;
     attribute.RowPitch = image->pitch();
-    attribute.Format = bytes ? 20 : 52;
+    attribute.Format = bytes ? kRed8 : kBgra8;
     AutoPtr<ASimpleTexture> texture;
     const KV_Image_Data* data = image.get();
     if (GsDrawThread::cacheAcquireTexture(*device->Caches()->Textures(), attribute, data->pixels(), texture) != 0 ||

@@ -34,8 +34,8 @@ struct Canvas {
 
     explicit Canvas(int samples = 1) {
         device = Sys::CreateVirtualDevice(ACreationParameters(nullptr));
-        colour = device->Caches()->Targets()->AcquireTarget(kSize, kSize, 52, samples);
-        depth = device->Caches()->Targets()->AcquireTarget(kSize, kSize, 3, samples);
+        colour = device->Caches()->Targets()->AcquireTarget(kSize, kSize, kBgra8, samples);
+        depth = device->Caches()->Targets()->AcquireTarget(kSize, kSize, kDepth32f, samples);
         device->SetTargets(1, colour, depth);
         device->TargetsBound();
         device->Clear(kClearColor | kClearDepth, {0, 0, 0, 1}, 1, 0);

@@ -314,7 +314,7 @@ TEST(Draw, ShadowsFallFromDistantAndPointLights) {
         const auto ground = Square(canvas, 0, 0, 64, 64), plate = Square(canvas, 24, 24, 40, 40, 10);
         const AutoPtr<ATarget> map = ShadowHelper::CreateShadowMap(canvas.device, 0, kind, 128, -1);
         ASSERT_TRUE(map);
-        const AutoPtr<ATarget> depth = canvas.device->Caches()->Targets()->AcquireTarget(128, 128, 3, 1);
+        const AutoPtr<ATarget> depth = canvas.device->Caches()->Targets()->AcquireTarget(128, 128, kDepth32f, 1);
         BasicLightValues values;
         values.Kind = kind;
         values.Color = {1, 1, 1};
@@ -448,12 +448,12 @@ TEST(Target, CopiesClearsAndReachesItsWindow) {
         canvas.Draw(Square(canvas, 0, 0, 64, 64), canvas.Solid({1, 0, 0}));
         canvas.device->ClearRect(10, 10, 20, 20, kClearColor, {0, 0, 1, 1}, 1, 0);
         TargetCache& targets = *canvas.device->Caches()->Targets();
-        const AutoPtr<ATarget> copy = targets.AcquireTarget(64, 64, 52, samples);
+        const AutoPtr<ATarget> copy = targets.AcquireTarget(64, 64, kBgra8, samples);
         ASSERT_TRUE(canvas.device->CopyTarget(canvas.colour, copy));
         canvas.device->Clear(kClearColor, {0, 0, 0, 1}, 1, 0);
         EXPECT_EQ(canvas.At(30, 30), kBlack);
         windows::Window window(64, 64);
-        const AutoPtr<ASwapChain> chain = targets.AcquirePresentableTarget(&window, 64, 64, 52, 1);
+        const AutoPtr<ASwapChain> chain = targets.AcquirePresentableTarget(&window, 64, 64, kBgra8, 1);
         ASSERT_TRUE(canvas.device->CopyTarget(copy, chain));
         chain->Present();
         int width = 0, height = 0;
@@ -462,19 +462,19 @@ TEST(Target, CopiesClearsAndReachesItsWindow) {
         EXPECT_EQ(frame[10 * 64 + 10], 0xFF0000FFu);
         EXPECT_EQ(frame[9 * 64 + 10], 0xFFFF0000u);
         EXPECT_EQ(frame[20 * 64 + 20], 0xFFFF0000u);
-        EXPECT_EQ(targets.AcquirePresentableTarget(&window, 64, 64, 52, 1).Get(), chain.Get());
+        EXPECT_EQ(targets.AcquirePresentableTarget(&window, 64, 64, kBgra8, 1).Get(), chain.Get());
     }
 }
 
 TEST(Target, IsHandedOutAgainOnlyWhenGivenBack) {
     Canvas canvas;
     TargetCache& targets = *canvas.device->Caches()->Targets();
-    AutoPtr<ATarget> first = targets.AcquireTarget(32, 32, 58, 1);
+    AutoPtr<ATarget> first = targets.AcquireTarget(32, 32, kRgba16f, 1);
     ATarget* seen = first;
     first->ReleaseToCache();
-    EXPECT_NE(targets.AcquireTarget(32, 32, 58, 1).Get(), seen); // still held
+    EXPECT_NE(targets.AcquireTarget(32, 32, kRgba16f, 1).Get(), seen); // still held
     first = nullptr;
-    EXPECT_EQ(targets.AcquireTarget(32, 32, 58, 1).Get(), seen);
+    EXPECT_EQ(targets.AcquireTarget(32, 32, kRgba16f, 1).Get(), seen);
 }
 
 TEST(Target, MemoryIsBoundedWhenSizesAndWindowsChange) {
@@ -482,13 +482,13 @@ TEST(Target, MemoryIsBoundedWhenSizesAndWindowsChange) {
     TargetCache& targets = *canvas.device->Caches()->Targets();
     const int before = canvas.colour->CurObjectCount();
     for (int i = 0; i < 12; ++i)
-        targets.AcquireTarget(4000 + i, 4000, 52, 1)->ReleaseToCache();
+        targets.AcquireTarget(4000 + i, 4000, kBgra8, 1)->ReleaseToCache();
     EXPECT_LE(canvas.colour->CurObjectCount() - before, 6);
     const int sized = canvas.colour->CurObjectCount();
     for (int i = 0; i < 5; ++i) {
         windows::Window window(64, 64), next(64, 64);
-        targets.AcquirePresentableTarget(&window, 64, 64, 52, 1);
-        targets.AcquirePresentableTarget(&next, 64, 64, 52, 1);
+        targets.AcquirePresentableTarget(&window, 64, 64, kBgra8, 1);
+        targets.AcquirePresentableTarget(&next, 64, 64, kBgra8, 1);
     }
     EXPECT_LE(canvas.colour->CurObjectCount() - sized, 1);
 }
@@ -517,12 +517,12 @@ TEST(Failure, IsStatedAndNeverCrashes) {
 
     Canvas canvas;
     DevCacheManager& caches = *canvas.device->Caches();
-    EXPECT_FALSE(caches.Targets()->AcquireTarget(1 << 20, 10, 52, 1));
-    EXPECT_FALSE(caches.Targets()->AcquireTarget(0, 10, 52, 1));
-    EXPECT_FALSE(caches.Targets()->AcquireTarget(10, 10, 777, 1));
+    EXPECT_FALSE(caches.Targets()->AcquireTarget(1 << 20, 10, kBgra8, 1));
+    EXPECT_FALSE(caches.Targets()->AcquireTarget(0, 10, kBgra8, 1));
+    EXPECT_FALSE(caches.Targets()->AcquireTarget(10, 10, EFormat(777), 1));
     caches.Targets()->mFailure.Fail(1);
-    EXPECT_FALSE(caches.Targets()->AcquireTarget(10, 10, 52, 1));
-    EXPECT_TRUE(caches.Targets()->AcquireTarget(10, 10, 52, 1));
+    EXPECT_FALSE(caches.Targets()->AcquireTarget(10, 10, kBgra8, 1));
+    EXPECT_TRUE(caches.Targets()->AcquireTarget(10, 10, kBgra8, 1));
     caches.Buffers()->mVertexFailure.Fail(1);
     VertexBufferBuilder builder;
     EXPECT_FALSE(builder.ToVertexBuffer(canvas.device));

@@ -216,7 +216,7 @@ TEST(Library, BackgroundsCopiesAndHighlightsShow) {
     EXPECT_EQ(scene.At(60, 32), kBlue);
 
     // Half faded into the left upper quarter of another target.
-    AutoPtr<ATarget> final = Scene::Device()->Caches()->Targets()->AcquireTarget(64, 64, 52, 1);
+    AutoPtr<ATarget> final = Scene::Device()->Caches()->Targets()->AcquireTarget(64, 64, kBgra8, 1);
     Scene::Device()->SetTargets(1, final.Get(), nullptr);
     Scene::Device()->Clear(kClearColor, {0, 1, 0, 1}, 1, 0);
     AutoPtr<AFragment> copy = load(L"VE_CopyRegion");
@@ -251,7 +251,8 @@ TEST(Library, EachStyleShowsItsOwnPicture) {
     styled->StyleID(3);
     scene.Rectangle(30, 10, 50, 30, 0, scene.Solid(kRed).Get());
     TargetCache* targets = Scene::Device()->Caches()->Targets();
-    AutoPtr<ATarget> plain = targets->AcquireTarget(64, 64, 52, 1), third = targets->AcquireTarget(64, 64, 52, 1);
+    AutoPtr<ATarget> plain = targets->AcquireTarget(64, 64, kBgra8, 1),
+                     third = targets->AcquireTarget(64, 64, kBgra8, 1);
     for (const auto& [target, color] : {std::pair(plain, float4(0, 1, 0, 1)), std::pair(third, float4(0, 0, 1, 1))}) {
         Scene::Device()->SetTargets(1, target.Get(), nullptr);
         Scene::Device()->Clear(kClearColor, color, 1, 0);

@@ -36,8 +36,8 @@ public:
         static const bool loaded =
             Sys::Files().LoadFragmentLibrary((Sys::Files().Folder() + L"VYRFragmentsLibrary.vyrf").c_str());
         EXPECT_TRUE(loaded);
-        color = Device()->Caches()->Targets()->AcquireTarget(kSize, kSize, 52, 1);
-        depth = Device()->Caches()->Targets()->AcquireTarget(kSize, kSize, 3, 1);
+        color = Device()->Caches()->Targets()->AcquireTarget(kSize, kSize, kBgra8, 1);
+        depth = Device()->Caches()->Targets()->AcquireTarget(kSize, kSize, kDepth32f, 1);
         context = new ADrawContext(Device());
         interpreter = std::make_unique<ScriptInterpreter>(context.Get(), 3);
         const double half = kSize / 2.0;
