@@ -153,6 +153,7 @@ private:
         std::uint32_t offsets[8] = {};
     };
     struct WaitingBody;
+    class DrawCall;
 
     GLDevice() = default;
     bool Open();
@@ -175,7 +176,7 @@ private:
     // Draws all that was put off.
     void Complete();
     // The offset is in slopes of the faces drawn. Sides that nobody sees are left out: kCullNone for none.
-    void ApplyStates(AVirtualDevice& device, float offset, bool parallel, int unseen);
+    void ApplyStates(AVirtualDevice& device, bool mirrored, float offset, bool parallel, int unseen);
     void BindTexture(int unit, TextureInstance* texture);
     // With its own way of being sampled; 0: none.
     void BindTexture(int unit, GLuint name);
@@ -197,13 +198,6 @@ private:
                        const int* rectangle);
     void Resolve(ASimpleTexture& texture);
     void Touched();
-    // Where a mesh of several items isn't wholly in view: fills mSeen with those that are.
-    bool SeenItems(SimpleMesh& mesh, const Matrix4<double>& toClip, const AVirtualDevice& device);
-    // Fills mPartPlanes with the depths of the planes that parts of a mesh have. Answers whether any changes from pixel
-    // to pixel.
-    bool SeeParts(const SimpleMesh& mesh, const Matrix4<double>& world, SeenPlanes& planes, float bias);
-    // What the context is set to, for thin lines in one colour.
-    GLLineThreads::Look LineLook(std::uint64_t program, const SBox2& view) const;
     // Each pixel no more than once: marks in the stencil buffer tell.
     void DrawOnce(bool on);
     int NextOnce();
@@ -221,7 +215,8 @@ private:
     std::vector<std::uint32_t> mMade;
     std::array<std::uint32_t, 8> mLastInputKey{};
     const VertexInput* mLastInput = nullptr;
-    std::vector<std::pair<std::uint32_t, std::uint32_t>> mSeen; // first index and number of each part
+    // Of the mesh that is drawn: first index and number of each part in view, and the planes of its parts.
+    std::vector<std::pair<std::uint32_t, std::uint32_t>> mSeen;
     std::vector<float4> mPartPlanes;
     std::unordered_map<std::uint64_t, std::unique_ptr<Program>> mPrograms;
     std::unique_ptr<State> mState;

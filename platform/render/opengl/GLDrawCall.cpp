@@ -1,0 +1,560 @@
+#include "render/opengl/GLDeviceState.h"
+
+#include "render/device/AVirtualDevice.h"
+#include "render/device/Sys.h"
+#include "render/device/TextureInstance.h"
+#include "render/effects/StockEffect.h"
+#include "render/geometry/XPlaneSet.h"
+#include "render/lines/WideLines.h"
+#include "render/meshes/ItemSides.h"
+#include "render/meshes/SeenPlanes.h"
+
+#include <algorithm>
+
+namespace VYR::Devices {
+
+namespace {
+
+// Depth that one step of an item's bias moves it towards the eye.
+constexpr float kBiasStep = 1.0f / 65536;
+// Of a pixel's slope. Edges are drawn up to half a pixel beside their place, and the faces on which they lie give way
+// by so much. Of bodies whose faces coincide the later one comes before the others.
+constexpr float kEdgeOffset = 0.55f, kBodyStep = 1.0f / 128;
+constexpr std::uint32_t kMostUnseen = 64; // indices
+constexpr double kPixelsToWait = 64;      // for each index: fewer are coloured at once
+
+std::optional<GLenum> ModeOf(int primitiveType) {
+    switch (primitiveType) {
+    case kPointList:
+        return GL_POINTS;
+    case kLineList:
+        return GL_LINES;
+    case kLineStrip:
+        return GL_LINE_STRIP;
+    case kTriangleList:
+        return GL_TRIANGLES;
+    case kTriangleStrip:
+        return GL_TRIANGLE_STRIP;
+    default:
+        return std::nullopt;
+    }
+}
+
+// Whether a matrix turns what is clockwise the other way round.
+bool IsMirrored(const Matrix4<double>& matrix) {
+    const auto row = [&](int r) { return double3(matrix.m[r][0], matrix.m[r][1], matrix.m[r][2]); };
+    return Dot(Cross(row(0), row(1)), row(2)) < 0;
+}
+
+// Whether the nearest corner of a box, minimum and maximum, is so far from the eye that nothing of it is cut off.
+bool IsBeforeEye(const float* box, const Matrix4<double>& toClip) {
+    double least = toClip.m[3][2];
+    for (int axis = 0; axis < 3; ++axis)
+        least += std::min(toClip.m[axis][2] * box[axis], toClip.m[axis][2] * box[axis + 3]);
+    return least >= 0;
+}
+
+// Of the view, at most, that a box covers: minimum and maximum.
+double PixelsAround(const float* box, const Matrix4<double>& toClip, const SBox2& view) {
+    double2 low(1, 1), high(-1, -1);
+    for (int corner = 0; corner < 8; ++corner) {
+        const double4 at =
+            toClip.Transform(double4(box[corner & 1 ? 3 : 0], box[corner & 2 ? 4 : 1], box[corner & 4 ? 5 : 2], 1));
+        if (!(at.w > 0))
+            return (view.maxX - view.minX) * (view.maxY - view.minY);
+        for (int axis = 0; axis < 2; ++axis) {
+            low[axis] = std::clamp(at[axis] / at.w, -1.0, low[axis]);
+            high[axis] = std::clamp(at[axis] / at.w, high[axis], 1.0);
+        }
+    }
+    return std::max(high.x - low.x, 0.0) * std::max(high.y - low.y, 0.0) / 4 * (view.maxX - view.minX) *
+           (view.maxY - view.minY);
+}
+
+// Of closed bodies, for a view that may be seen in a mirror, as those of lights are.
+int InnerSide(SimpleMesh::Skin skin, const ADrawContext& context, bool parallel) {
+    const auto& m = context.ExactViewProjection().m;
+    const auto column = [&](int c) { return double3(m[0][c], m[1][c], m[2][c]); };
+    const bool isMirrored = Dot(Cross(column(0), column(1)), column(parallel ? 2 : 3)) > 0;
+    return isMirrored == (skin == SimpleMesh::Skin::Clockwise) ? kCullFront : kCullBack;
+}
+
+} // namespace
+
+// One mesh on its way to OpenGL, step by step. Each step reads what those before it have found out.
+class GLDevice::DrawCall {
+public:
+    DrawCall(GLDevice& device, ADrawContext& context, SimpleMesh& mesh)
+        : mGL(device), mState(*device.mState), mContext(context), mDevice(*context.VirtualDevice()), mMesh(mesh),
+          mWide(InterfaceOf<Graphics::WideLines>(&mesh)), mVertices(*mesh.VertexBuffer()),
+          mIndices(mWide ? mWide->Neighbours() : mesh.IndexBuffer()), mWorld(context.ExactWorldMatrix()),
+          mToClip(mWorld * context.ExactViewProjection()), mView(mDevice.Viewport()),
+          mIsParallel(context.ExactProjectionMatrix().m[2][3] == 0) {}
+
+    void Run() {
+        if (!UploadBuffers())
+            return;
+        FindLook();
+        FindPlace();
+        if (!ChooseProgram())
+            return;
+        AttachBuffers();
+        SendPlace();
+        SendLook();
+        SetStates();
+        if (mWaits)
+            Wait();
+        ChooseThread();
+        if (mGL.mFarSidesFirst && mIsSolid && mState.cull != kCullFront && mState.cull != kCullBack)
+            DrawBothSides();
+        else
+            DrawItems();
+        mGL.Touched();
+    }
+
+private:
+    // In the order of their use. False: nothing is drawn.
+    bool UploadBuffers();
+    void FindLook();
+    void FindPlace();
+    bool FindPartPlanes(SeenPlanes& planes, float bias);
+    bool ChooseProgram();
+    void AttachBuffers();
+    void SendPlace();
+    void SendClipPlanes();
+    void SendLook();
+    void SetStates();
+    float Offset(bool isOpened);
+    void Wait();
+    void ChooseThread();
+    void DrawBothSides();
+    void DrawItems();
+    bool FindSeenItems();
+    void DrawPart(std::uint32_t first, std::uint32_t count);
+    GLLineThreads::Look LineLook() const;
+
+    GLDevice& mGL;
+    State& mState;
+    ADrawContext& mContext;
+    AVirtualDevice& mDevice;
+    SimpleMesh& mMesh;
+    Graphics::WideLines* const mWide; // null for others
+    AVertexBuffer& mVertices;
+    AIndexBuffer* const mIndices; // null: vertex after vertex
+    const Matrix4<double> mWorld, mToClip;
+    const SBox2 mView;
+    const bool mIsParallel;
+
+    // Set by UploadBuffers and AttachBuffers.
+    GLenum mMode = GL_POINTS;
+    std::uint32_t mVertexCount = 0;
+    int mStreams = 0;
+    const VertexInput* mInput = nullptr;
+    Attached mAttached;
+    GLint mBaseVertex = 0;
+
+    // Set by FindLook.
+    GLShaders::Values mValues;
+    std::uint32_t mLighting = 0;
+    double4 mClipPlanes[8];
+    int mClipPlaneCount = 0;
+
+    // Set by FindPlace.
+    bool mIsBand = false;      // lines that are triangles already
+    bool mAreFaces = false;    // also flat ones
+    bool mIsSolid = false;     // faces that lie in no single plane
+    bool mIsBody = false;      // such faces that hide and are hidden
+    bool mHidesOthers = false; // by its depth
+    bool mHasPartPlanes = false, mIsInPlane = false;
+    float4 mPlaneDepth;
+    ADevMatrix mClip;
+    float4 mDepths;
+
+    // Set by ChooseProgram.
+    bool mIsOnce = false; // each pixel no more than once
+    bool mIsSmooth = false;
+    bool mWaits = false; // leaves its depths only, and is coloured later
+    std::uint64_t mProgramKey = 0;
+    Program *mLook = nullptr, *mProgram = nullptr; // the one that colours it, and the one for now
+
+    float mOffset = 0; // of a body, in slopes; set by SetStates
+    // Of plain thin lines, which other threads may draw; set by ChooseThread.
+    int mLineKind = -1;
+    std::shared_ptr<const std::vector<float4>> mLinePlanes;
+};
+
+void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
+    if (!mEffect || !mInstance || !mesh.VertexBuffer() || (!mColour && !mDepth) || !TakeContext())
+        return;
+    Prepare();
+    DrawCall(*this, context, mesh).Run();
+}
+
+bool GLDevice::DrawCall::UploadBuffers() {
+    const std::optional<GLenum> mode = ModeOf(mMesh.PrimitiveType());
+    if (!mode) {
+        Sys::Error(L"Invalid primitive type");
+        return false;
+    }
+    if (mWide && !mIndices)
+        return false;
+    mMode = mWide ? GL_LINES_ADJACENCY : *mode;
+    const std::uint32_t corners = mWide ? 4 : mMode == GL_LINES ? 2 : mMode == GL_TRIANGLES ? 3 : 1;
+
+    mVertexCount = mVertices.VertexCount();
+    mStreams = std::min(mVertices.SubBufferCount(), 8);
+    for (int i = 0; i < mStreams; ++i) {
+        AVertexBuffer& stream = *mVertices.SubBuffer(i);
+        mVertexCount = std::min(mVertexCount, stream.VertexCount());
+        if (!mGL.Upload(stream))
+            return false;
+    }
+    if (mVertexCount == 0 || (mIndices && !mGL.Upload(*mIndices, mVertexCount, corners)))
+        return false;
+    mInput = mGL.Input(mVertices);
+    return mInput->fields & 1;
+}
+
+void GLDevice::DrawCall::FindLook() {
+    for (APlaneSetBase* set : {mContext.ClippingPlanes(), mContext.ItemClippingPlanes()}) {
+        double4 active[8];
+        const int count = set ? set->ActivePlanes(active) : 0;
+        for (int i = 0; i < count && mClipPlaneCount < 8; ++i)
+            mClipPlanes[mClipPlaneCount++] = active[i];
+    }
+    GLShaders::Collect(mValues, mContext, *mGL.mEffect, *mGL.mInstance, mMesh, mInput->fields);
+    if (mValues.flags & GLShaders::kLit)
+        mLighting = mGL.BindLights(mContext, mMesh);
+    if (!mContext.ReceivesShadow())
+        mLighting &= ~(GLShaders::kAnyMaps | GLShaders::kOneShadowed);
+    // At once: what waits to be coloured may read them, too.
+    if (mLighting & GLShaders::kAnyMaps)
+        for (std::size_t kind = 0; kind < mState.shadowMaps.size(); ++kind)
+            mGL.BindTexture(GLShaders::kShadowMaps + static_cast<int>(kind), mState.shadowMaps[kind].Texture());
+    if (mLighting & GLShaders::kWebs)
+        mGL.BindTexture(GLShaders::kLightWebs, mState.lightWebs.Texture());
+}
+
+// What is flat takes its depth from its plane, a little before bodies, which stay where they are. Edges lie in the
+// planes of two faces and other lines in none: they come before both. Pictures of depths take everything as it lies.
+void GLDevice::DrawCall::FindPlace() {
+    mIsBand = mInput->fields >> 6 & 1;
+    mAreFaces = (mMode == GL_TRIANGLES || mMode == GL_TRIANGLE_STRIP) && !mIsBand;
+    mHidesOthers = mGL.mDepth && mDevice.CurrentDepthStencil().DepthTest && !mValues.ordered;
+    const bool isPlaced = mHidesOthers && mGL.mEffect->LookKind() != StockEffect::Kind::DepthMap;
+    SeenPlanes* const planes = isPlaced ? &mGL.Planes(mContext) : nullptr;
+    const int plane = planes ? planes->Find(mMesh, mWorld) : -1;
+    const bool isFlat = plane >= 0 && planes->HasDepth(plane);
+    mIsSolid = mAreFaces && plane < 0;
+    mIsBody = mIsSolid && isPlaced;
+
+    const float bias = static_cast<float>(mContext.Bias()) * kBiasStep;
+    if (isFlat)
+        mPlaneDepth = planes->Depth(plane);
+    mPlaneDepth.z -= bias;
+    mHasPartPlanes = planes && mMesh.PlanesOfParts() && (mInput->fields >> kPlaneAttribute & 1);
+    mIsInPlane = mHasPartPlanes ? FindPartPlanes(*planes, bias) : mPlaneDepth.w > 0;
+
+    Matrix4<double> placed = mToClip;
+    if (isFlat && !mIsInPlane)
+        for (int row = 0; row < 4; ++row)
+            placed.m[row][2] = row == 3 ? mPlaneDepth.z : 0;
+    else if (isPlaced && !isFlat && !mIsBody)
+        placed.m[3][2] -= 2 * planes->Lift();
+    mClip = ADevMatrix(placed);
+    mDepths = {mValues.ordered ? mContext.DrawOrderZ() : 0, isFlat ? 0 : bias,
+               std::max(mValues.pointSize, mContext.PointSize()), mIsParallel ? 1.0f : 0.0f};
+}
+
+// Of each part of the mesh. Answers whether the depth of any changes from pixel to pixel.
+bool GLDevice::DrawCall::FindPartPlanes(SeenPlanes& planes, float bias) {
+    bool haveSlopes = false;
+    std::vector<float4>& found = mGL.mPartPlanes;
+    found.assign(1, float4());
+    for (const FlatPlace& part : *mMesh.PlanesOfParts()) {
+        const bool isShown = mMesh.OnlyPlane().value_or(found.size()) == found.size();
+        const int plane = isShown ? planes.Find(part, mWorld) : -1;
+        float4& seen = found.emplace_back();
+        if (plane < 0 || !planes.HasDepth(plane))
+            continue;
+        seen = planes.Depth(plane);
+        seen.z -= bias;
+        haveSlopes = haveSlopes || seen.w > 0;
+    }
+    return haveSlopes;
+}
+
+bool GLDevice::DrawCall::ChooseProgram() {
+    // The pieces of a wide line overlap at its corners and ends, the strokes of a text where they meet.
+    mIsOnce = (mWide || mIsBand || (mMesh.TypeWord() & Graphics::kCoversOnce)) && mGL.mDepth &&
+              mDevice.CurrentBlend().Enable && (mValues.colour.w < 1 || (mValues.flags & GLShaders::kVertexOpacity));
+    mIsSmooth = mValues.smooth && !mAreFaces;
+    const bool isOpaque = !mIsOnce && !mIsSmooth && mHidesOthers && !mContext.IsCoat() &&
+                          mGL.IsOpaque(mDevice, mIsParallel) && !(mValues.flags & GLShaders::kAnyPicture) &&
+                          !mClipPlaneCount;
+    if (!isOpaque)
+        mGL.ColourWaiting();
+    mWaits = isOpaque && mIsBody && !mMesh.HasItems() && mIndices && mGL.mIsSoftware &&
+             (mLighting & GLShaders::kAnyMaps) && !mIndices->mCleanFor && mMesh.ModelBox() &&
+             PixelsAround(mMesh.ModelBox(), mToClip, mView) > kPixelsToWait * mIndices->IndexCount();
+
+    mProgramKey = GLShaders::Key(*mGL.mEffect, mValues.flags, mInput->fields, mClipPlaneCount, mIsInPlane, mLighting) |
+                  (mWide ? GLShaders::PenKey(mWide->Pen()) : 0) | (mHasPartPlanes ? GLShaders::kByParts : 0);
+    mLook = mGL.FindProgram(mProgramKey);
+    mProgram = mWaits ? mGL.FindProgram(GLShaders::DepthKey()) : mLook;
+    if (!mLook->name || !mProgram->name)
+        return false;
+    if (mState.program != mProgram->name)
+        glUseProgram(mState.program = mProgram->name);
+    return true;
+}
+
+void GLDevice::DrawCall::AttachBuffers() {
+    // Buffers of one page need no new binding.
+    const bool isOnePage = mStreams == 1;
+    for (int i = 0; i < mStreams; ++i) {
+        const GLSlice& slice = *mVertices.SubBuffer(i)->mSlice;
+        mAttached.pages[i] = slice.mPage;
+        mAttached.offsets[i] = isOnePage ? 0 : slice.mOffset;
+    }
+    if (mIndices)
+        mAttached.indices = mIndices->mSlice->mPage;
+    if (isOnePage)
+        mBaseVertex = static_cast<GLint>(mVertices.SubBuffer(0)->mSlice->mOffset / mInput->strides[0]);
+    mGL.Attach(*mInput, mAttached);
+}
+
+void GLDevice::DrawCall::SendPlace() {
+    if (mHasPartPlanes)
+        glUniform4fv(GLShaders::kPartPlanes, static_cast<GLsizei>(mGL.mPartPlanes.size()), &mGL.mPartPlanes[0].x);
+    else if (mIsInPlane)
+        mProgram->Set(GLShaders::kPlane, mPlaneDepth);
+    mProgram->Set(GLShaders::kClip, mClip);
+    mProgram->Set(GLShaders::kDepth, mDepths);
+    if (mValues.flags & GLShaders::kNeedsView)
+        mProgram->Set(GLShaders::kView, ADevMatrix(mWorld * mContext.ExactViewMatrix()));
+    if (mWide || mIsBand) {
+        const auto half = mWide ? static_cast<float>(mWide->Pen().LineWeight() / 2) : 0;
+        mProgram->Set(GLShaders::kWindow, {mView.maxX - mView.minX, mView.maxY - mView.minY, half,
+                                           mWide ? mWide->Pen().Beside().value_or(-half) : 0});
+    }
+    if (mWide)
+        mProgram->Set(GLShaders::kWidths, std::span(mWide->Pen().Widths()));
+    SendClipPlanes();
+}
+
+void GLDevice::DrawCall::SendClipPlanes() {
+    for (int i = 0; i < mClipPlaneCount; ++i) {
+        // In the mesh's own space, where coordinates are small.
+        const auto& m = mWorld.m;
+        const double4& p = mClipPlanes[i];
+        float4 own;
+        for (int r = 0; r < 4; ++r)
+            own[r] = static_cast<float>(m[r][0] * p.x + m[r][1] * p.y + m[r][2] * p.z + m[r][3] * p.w);
+        mProgram->Set(GLShaders::kPlanes + i, own);
+    }
+    for (; mState.planes < mClipPlaneCount; ++mState.planes)
+        glEnable(GL_CLIP_DISTANCE0 + static_cast<GLenum>(mState.planes));
+    for (; mState.planes > mClipPlaneCount; --mState.planes)
+        glDisable(GL_CLIP_DISTANCE0 + static_cast<GLenum>(mState.planes - 1));
+}
+
+void GLDevice::DrawCall::SendLook() {
+    if (mGL.mEffect->LookKind() == StockEffect::Kind::RasterImage)
+        mGL.BindTiles(mValues, mContext);
+    else
+        for (int i = 0; i < mValues.textureCount; ++i)
+            mGL.BindTexture(i, mValues.textures[i]);
+    for (int i = 0; i < GLShaders::kMaxMaterialMaps; ++i)
+        if (mValues.maps[i])
+            mGL.BindTexture(GLShaders::kMaterialMaps + i, mValues.maps[i]);
+
+    mProgram->Set(GLShaders::kColour, mValues.colour);
+    const TextureInstance* const picture = mValues.textureCount > 0 ? mValues.textures[0] : nullptr;
+    mProgram->Set(GLShaders::kPlacement, picture && picture->Matrix() ? *picture->Matrix() : mValues.placement);
+    for (int i = 0; i < mValues.extraCount; ++i)
+        mProgram->Set(GLShaders::kExtra + i, mValues.extra[i]);
+    for (int i = 0; i <= GLShaders::kMaxMaterialMaps; ++i)
+        if (const SolidPattern& pattern = mValues.patterns[static_cast<std::size_t>(i)]) {
+            mProgram->Set(GLShaders::kPatterns + 3 * i, pattern.Values);
+            mProgram->Set(GLShaders::kPatterns + 3 * i + 1, pattern.First);
+            mProgram->Set(GLShaders::kPatterns + 3 * i + 2, pattern.Second);
+        }
+}
+
+void GLDevice::DrawCall::SetStates() {
+    // Cut open or seen through: its inner sides show.
+    const bool isOpened = mDevice.CurrentBlend().Enable || mClipPlaneCount ||
+                          (mAreFaces && !mIsParallel && mMesh.ModelBox() && !IsBeforeEye(mMesh.ModelBox(), mToClip));
+    const bool hidesInside = mIsSolid && mHidesOthers && mGL.mColour && mGL.mColour->mFace < 0 && !isOpened &&
+                             mMesh.ClosedSkin() != SimpleMesh::Skin::Open &&
+                             !(mValues.flags & (GLShaders::kTexelAlpha | GLShaders::kOpacityMap));
+    if (mIsBody)
+        mOffset = Offset(isOpened);
+    mGL.DrawOnce(mIsOnce);
+    mGL.ApplyStates(mDevice, IsMirrored(mWorld), mOffset, mIsParallel,
+                    hidesInside ? InnerSide(mMesh.ClosedSkin(), mContext, mIsParallel) : +kCullNone);
+    if (mState.smooth != mIsSmooth)
+        Switch(GL_LINE_SMOOTH, mState.smooth = mIsSmooth);
+    if (mIsSmooth && !mState.blend) { // their edges need it
+        constexpr GLenum factors[4] = {GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA};
+        Switch(GL_BLEND, mState.blend = true);
+        std::copy(factors, factors + 4, mState.blendFactors);
+        glBlendFuncSeparate(factors[0], factors[1], factors[2], factors[3]);
+    }
+}
+
+float GLDevice::DrawCall::Offset(bool isOpened) {
+    const int step = mMesh.ModelBox() ? mGL.StepsIn(mGL.mDepth.Get()).Find(mMesh, mWorld, isOpened) : 0;
+    return (mContext.IsEdged() ? kEdgeOffset + BodySteps::kMost * kBodyStep : 0) - kBodyStep * static_cast<float>(step);
+}
+
+void GLDevice::DrawCall::Wait() {
+    glColorMask(false, false, false, mState.colour = false);
+    WaitingBody& body = mState.waiting.emplace_back();
+    body.program = mLook;
+    body.clip = mClip;
+    body.view = ADevMatrix(mWorld * mContext.ExactViewMatrix());
+    body.colour = mValues.colour;
+    body.depths = mDepths;
+    std::copy(mValues.extra, mValues.extra + 4, body.extra);
+    body.mirrored = mState.mirrored;
+    body.cull = mState.cull;
+    body.offset = mOffset;
+    body.input = mInput;
+    body.attached = mAttached;
+    body.held = {mIndices->mSlice};
+    for (int i = 0; i < mStreams; ++i)
+        body.held.push_back(mVertices.SubBuffer(i)->mSlice);
+    body.mode = mMode;
+    body.baseVertex = mBaseVertex;
+}
+
+// Plain thin lines may be drawn by other threads. All else waits until those are there.
+void GLDevice::DrawCall::ChooseThread() {
+    const auto isPicture = [](const ATarget* target) { return !target || target->mFace < 0; };
+    if (mMode == GL_LINES && mStreams == 1 && !(mValues.flags & ~GLShaders::kVertexColour) && mIndices &&
+        !mIndices->mCleanFor && !mValues.extraCount && !mClipPlaneCount && !mState.blend && !mState.smooth &&
+        mState.colour && !mGL.mCounts && isPicture(mGL.mColour.Get()) && isPicture(mGL.mDepth.Get())) {
+        const int kind = GLLineThreads::KindOf(*mVertices.SubBuffer(0)->VertexFormat());
+        const bool areColoured = kind > 0 && (kind & GLLineThreads::kColoured);
+        if (areColoured == (mValues.flags == GLShaders::kVertexColour))
+            mLineKind = kind;
+    }
+    if (mLineKind < 0)
+        mGL.mLineThreads.Finish();
+    else if (mHasPartPlanes)
+        mLinePlanes = std::make_shared<const std::vector<float4>>(mGL.mPartPlanes);
+}
+
+void GLDevice::DrawCall::DrawBothSides() {
+    Switch(GL_CULL_FACE, true);
+    for (const GLenum hidden : {GL_FRONT, GL_BACK}) {
+        glCullFace(hidden);
+        DrawItems();
+    }
+    Switch(GL_CULL_FACE, false);
+}
+
+void GLDevice::DrawCall::DrawItems() {
+    if (const bool restart = mIndices && mIndices->mCleanFor != 0; mState.restart != restart)
+        Switch(GL_PRIMITIVE_RESTART_FIXED_INDEX, mState.restart = restart);
+    const std::uint32_t end = !mIndices ? mVertexCount : mWide ? mIndices->IndexCount() / 2 : mIndices->IndexCount();
+    if (mIsOnce && mMesh.Items().size() > 1) {
+        // Where two things cross both are seen.
+        const std::vector<SimpleMesh::Item>& items = mMesh.Items();
+        for (std::size_t i = 0; i < items.size(); ++i) {
+            const std::uint32_t first = items[i].first * 2;
+            if (!mMesh.Shows(items[i]))
+                continue;
+            mGL.DrawOnce(mWide || mIsBand || items[i].coversOnce);
+            DrawPart(first, (i + 1 < items.size() ? items[i + 1].first * 2 : end) - first);
+        }
+    } else if (!FindSeenItems()) {
+        DrawPart(0, end);
+    } else {
+        for (const auto& [first, count] : mGL.mSeen)
+            DrawPart(first, count);
+    }
+}
+
+// Where a mesh of several items isn't wholly in view: those that are.
+bool GLDevice::DrawCall::FindSeenItems() {
+    const std::uint32_t corners = mMesh.PrimitiveType() == kTriangleList ? 3 : 2;
+    if (!mMesh.HasItems() || (corners == 2 && mMesh.PrimitiveType() != kLineList) || !mMesh.ModelBox())
+        return false;
+    // A line's width farther out than the view.
+    const double width = std::max(8.0f, Graphics::WideLines::WidthOf(&mMesh));
+    const double x = 1 + width / std::max(1.0, double(mView.maxX) - mView.minX);
+    const double y = 1 + width / std::max(1.0, double(mView.maxY) - mView.minY);
+    const ItemSides sides(mToClip, -x, x, -y, y);
+    const bool isWhole = !mMesh.OnlyPlane();
+    if (isWhole && sides.Find(mMesh.ModelBox()) == ItemSides::kInside)
+        return false;
+    const std::vector<SimpleMesh::Item>& items = mMesh.Items();
+    if (isWhole && items.size() < 2)
+        return false;
+    auto& seen = mGL.mSeen;
+    seen.clear();
+    for (std::size_t i = 0; i < items.size(); ++i) {
+        if (!mMesh.Shows(items[i]) || sides.Find(items[i].box) == ItemSides::kOutside)
+            continue;
+        const std::uint32_t first = items[i].first * corners;
+        const std::uint32_t end =
+            i + 1 < items.size() ? items[i + 1].first * corners : static_cast<std::uint32_t>(mMesh.ElementCount());
+        // A little that nobody sees costs less than a further call.
+        if (!seen.empty() && first - (seen.back().first + seen.back().second) <= (isWhole ? kMostUnseen : 0))
+            seen.back().second = end - seen.back().first;
+        else
+            seen.emplace_back(first, end - first);
+    }
+    return true;
+}
+
+// So many indices, or vertices where there are none.
+void GLDevice::DrawCall::DrawPart(std::uint32_t first, std::uint32_t count) {
+    if (!mIndices)
+        return glDrawArrays(mMode, mBaseVertex + static_cast<GLint>(first), static_cast<GLsizei>(count));
+    const GLenum type = mIndices->mShort ? GL_UNSIGNED_SHORT : GL_UNSIGNED_INT;
+    if (mWide) // twice as many indices as the list of the same lines
+        first *= 2, count *= 2;
+    const std::size_t start = mIndices->mSlice->mOffset + std::size_t(first) * (mIndices->mShort ? 2 : 4);
+    if (mLineKind >= 0) {
+        GLLineThreads::Lines lines{LineLook(), mClip, mValues.colour, mDepths, mPlaneDepth, mLinePlanes};
+        lines.vertices = mAttached.pages[0];
+        lines.kind = mLineKind;
+        lines.indices = mAttached.indices;
+        lines.indexType = type;
+        lines.firstIndex = start;
+        lines.count = static_cast<GLsizei>(count & ~1u);
+        lines.baseVertex = mBaseVertex;
+        if (mGL.mLineThreads.Take(lines))
+            return;
+    }
+    if (mWaits) {
+        mState.waiting.back().indexType = type;
+        mState.waiting.back().parts.emplace_back(start, static_cast<GLsizei>(count));
+    }
+    glDrawElementsBaseVertex(mMode, static_cast<GLsizei>(count), type, reinterpret_cast<const void*>(start),
+                             mBaseVertex);
+}
+
+GLLineThreads::Look GLDevice::DrawCall::LineLook() const {
+    GLLineThreads::Look look;
+    look.program = mProgramKey;
+    const auto name = [](const ATarget* target) {
+        return !target ? 0 : target->mGL->mSamples ? target->mGL->mSamples : target->mGL->mName;
+    };
+    look.colour = name(mGL.mColour.Get());
+    look.depth = name(mGL.mDepth.Get());
+    look.viewport = {mView.minX, mView.minY, mView.maxX - mView.minX, mView.maxY - mView.minY};
+    look.isCut = mState.scissor;
+    std::copy(mState.scissorBox, mState.scissorBox + 4, look.scissor.begin());
+    look.depthTest = mState.depthTest;
+    look.depthWrite = mState.depthWrite;
+    look.depthClamp = mState.clamp;
+    look.depthFunction = mState.depthFunction;
+    return look;
+}
+
+} // namespace VYR::Devices
