@@ -39,7 +39,7 @@ public:
         color = Device()->Caches()->Targets()->AcquireTarget(kSize, kSize, kBgra8, 1);
         depth = Device()->Caches()->Targets()->AcquireTarget(kSize, kSize, kDepth32f, 1);
         context = new ADrawContext(Device());
-        interpreter = std::make_unique<ScriptInterpreter>(context.Get(), 3);
+        interpreter = std::make_unique<ScriptInterpreter>(context.Get(), kDepth32f);
         const double half = kSize / 2.0;
         const auto view =
             Matrix4<double>::ComputeViewMatrix(corner + double3(half, half, 100), double3(0, 0, -1), double3(0, 1, 0));
