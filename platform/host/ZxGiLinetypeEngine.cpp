@@ -11,6 +11,7 @@
 #include "host/ZxGiTextEngine.h"
 #include "host/ZxGiTextStyle.h"
 
+#include <algorithm>
 #include <cmath>
 #include <vector>
 
@@ -36,6 +37,14 @@ void addLetters(Symbol& symbol) {
         });
 }
 
+double reachOf(const Symbol& symbol) {
+    double reach = 0;
+    for (const std::vector<ZxGePoint2d>& stroke : symbol.strokes)
+        for (const ZxGePoint2d& p : stroke)
+            reach = std::max(reach, symbol.x + std::cos(symbol.angle) * p.x - std::sin(symbol.angle) * p.y);
+    return reach;
+}
+
 /// A linetype's dashes in drawing units. Empty when it is continuous, unreadable or finer than anybody could see.
 class Pattern {
 public:
@@ -47,9 +56,10 @@ public:
         for (int i = 0; i < record->numDashes(); ++i) {
             m_dashes.push_back(record->dashLengthAt(i) * scale);
             period += std::abs(m_dashes.back());
-            m_symbols.push_back(record->symbolAt(i));
-            if (!m_symbols.back().text.empty())
-                addLetters(m_symbols.back());
+            m_symbols.push_back({record->symbolAt(i)});
+            if (!m_symbols.back().symbol.text.empty())
+                addLetters(m_symbols.back().symbol);
+            m_symbols.back().reach = reachOf(m_symbols.back().symbol) * scale;
         }
         const bool fit = record->isScaledToFit();
         record->close();
@@ -65,24 +75,34 @@ public:
     bool empty() const { return m_dashes.empty(); }
 
     /// Calls with the begin and end of each dash along the length; a dot begins where it ends. Symbols come in between,
-    /// each with its place. What would begin at the very end is left out.
+    /// each with its place. What would begin at the very end is left out. So are symbols that would stand beyond it:
+    /// the line goes on to its end instead.
     template <class F, class G>
     void cut(double total, F&& dash, G&& symbol) const {
         const double last = total * (1 - kScaleError);
         double at = 0;
         for (size_t i = 0; at < last; i = (i + 1) % m_dashes.size()) {
             const double end = at + std::abs(m_dashes[i]);
+            const bool hasSymbol = end < last && !m_symbols[i].symbol.empty();
+            if (hasSymbol && end + m_symbols[i].reach > total * (1 + kScaleError)) {
+                dash(at, total);
+                return;
+            }
             if (m_dashes[i] >= 0)
                 dash(at, std::min(end, total));
             at = end;
-            if (at < last && !m_symbols[i].empty())
-                symbol(at, m_symbols[i]);
+            if (hasSymbol)
+                symbol(at, m_symbols[i].symbol);
         }
     }
 
 private:
+    struct Placed {
+        Symbol symbol;
+        double reach = 0; ///< how far along the line
+    };
     std::vector<double> m_dashes;
-    std::vector<Symbol> m_symbols;
+    std::vector<Placed> m_symbols;
 };
 
 /// A linetype's shape or text at a place of the line.

@@ -53,6 +53,22 @@ TEST(LinetypeEngine, patternRunsOnAcrossVertices) {
     EXPECT_TRUE(again.recorded.polylines[3][1].isEqualTo({5, 2, 0}));
 }
 
+TEST(LinetypeEngine, linesGoOnToTheirEndWhereASymbolHasNoPlace) {
+    ZxDbDatabase db;
+    ZxDbLinetypeTableRecord* gas = db.addLinetype(L"Gas", {4});
+    gas->addSymbol(-1, gas->objectId(), {L"", 1, {{{0, 0}, {2, 0}}}});
+    gas->addDash(-3);
+    for (const double length : {7.0, 6.9}) {
+        const ZxGePoint3d line[] = {{0, 0, 0}, {length, 0, 0}};
+        RecordingDraw draw;
+        ZxGiLinetypeEngine().tessellate(false, false, 2, line, draw, gas->objectId(), 1, nullptr, false);
+        ASSERT_EQ(draw.recorded.polylines.size(), 2u);
+        const auto& last = draw.recorded.polylines[1];
+        EXPECT_TRUE(last.front().isEqualTo({length == 7 ? 5. : 4., 0, 0})) << length;
+        EXPECT_TRUE(last.back().isEqualTo(line[1])) << length;
+    }
+}
+
 TEST(LinetypeEngine, whatHasNoVisiblePatternIsDrawnWhole) {
     ZxDbDatabase db;
     const ZxDbObjectId dashes = db.addLinetype(L"Dashes", {1, -1})->objectId();
