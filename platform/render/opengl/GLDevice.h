@@ -142,7 +142,7 @@ private:
     };
     struct VertexInput {
         GLuint name;
-        std::uint32_t fields; // bit n: attribute n
+        std::uint32_t fields; // GLShaders::Field
         int streams;
         std::uint32_t strides[8];
     };
@@ -166,7 +166,7 @@ private:
     // So many indices make a primitive.
     bool Upload(AIndexBuffer& buffer, std::uint32_t vertexCount, std::uint32_t group);
     const VertexInput* Input(AVertexBuffer& buffer);
-    Program* FindProgram(std::uint64_t key);
+    Program* FindProgram(const GLShaders::Key& key);
     void Attach(const VertexInput& input, const Attached& wanted);
     // Which sides are seen, and how far behind their place in slopes.
     void PlaceSides(bool mirrored, int cull, float offset);
@@ -218,7 +218,7 @@ private:
     // Of the mesh that is drawn: first index and number of each part in view, and the planes of its parts.
     std::vector<std::pair<std::uint32_t, std::uint32_t>> mSeen;
     std::vector<float4> mPartPlanes;
-    std::unordered_map<std::uint64_t, std::unique_ptr<Program>> mPrograms;
+    std::unordered_map<GLShaders::Key, std::unique_ptr<Program>, GLShaders::Key::Hash> mPrograms;
     std::unique_ptr<State> mState;
     using DepthSteps = std::pair<const ATarget*, std::unique_ptr<BodySteps>>;
     std::vector<DepthSteps> mBodySteps;               // the last one used first

@@ -14,20 +14,11 @@ struct Attribute {
     GLuint location;
     bool integer;
 };
-// Usages of vertex fields in the order of the shaders' attributes.
-constexpr Attribute kAttributes[] = {{0, 0, false},
-                                     {1, 1, false},
-                                     {2, 2, false},
-                                     {7, 3, false},
-                                     {5, 4, false},
-                                     {0x202, 5, true},
-                                     {12, 6, false},
-                                     {13, 7, false},
-                                     {14, 8, false},
-                                     {0x302, 9, false},
-                                     {0x402, 10, false},
-                                     {0x502, 11, false},
-                                     {kPlaneUsage, kPlaneAttribute, false}};
+// Usages of vertex fields in the order of GLShaders::Field.
+constexpr Attribute kAttributes[] = {{0, 0, false},           {1, 1, false},     {2, 2, false},      {7, 3, false},
+                                     {5, 4, false},           {0x202, 5, true},  {12, 6, false},     {13, 7, false},
+                                     {14, 8, false},          {0x302, 9, false}, {0x402, 10, false}, {0x502, 11, false},
+                                     {kPlaneUsage, 12, false}};
 
 } // namespace
 

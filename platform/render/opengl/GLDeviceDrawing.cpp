@@ -44,7 +44,7 @@ GLenum BlendFactor(int factor) {
 
 } // namespace
 
-GLDevice::Program* GLDevice::FindProgram(std::uint64_t key) {
+GLDevice::Program* GLDevice::FindProgram(const GLShaders::Key& key) {
     auto& program = mPrograms[key];
     if (program)
         return program.get();

@@ -16,7 +16,6 @@ namespace VYR::Devices {
 
 constexpr std::uint32_t kPageSize = 4u << 20;
 constexpr int kTextureUnits = GLShaders::kMaterialMaps + GLShaders::kMaxMaterialMaps;
-constexpr GLuint kPlaneAttribute = 12;
 
 inline void Switch(GLenum what, bool on) {
     if (on)

@@ -174,7 +174,7 @@ private:
     bool mIsOnce = false; // each pixel no more than once
     bool mIsSmooth = false;
     bool mWaits = false; // leaves its depths only, and is coloured later
-    std::uint64_t mProgramKey = 0;
+    GLShaders::Key mProgramKey;
     Program *mLook = nullptr, *mProgram = nullptr; // the one that colours it, and the one for now
 
     float mOffset = 0; // of a body, in slopes; set by SetStates
@@ -212,7 +212,7 @@ bool GLDevice::DrawCall::UploadBuffers() {
     if (mVertexCount == 0 || (mIndices && !mGL.Upload(*mIndices, mVertexCount, corners)))
         return false;
     mInput = mGL.Input(mVertices);
-    return mInput->fields & 1;
+    return mInput->fields & GLShaders::kPositionField;
 }
 
 void GLDevice::DrawCall::FindLook() {
@@ -238,7 +238,7 @@ void GLDevice::DrawCall::FindLook() {
 // What is flat takes its depth from its plane, a little before bodies, which stay where they are. Edges lie in the
 // planes of two faces and other lines in none: they come before both. Pictures of depths take everything as it lies.
 void GLDevice::DrawCall::FindPlace() {
-    mIsBand = mInput->fields >> 6 & 1;
+    mIsBand = mInput->fields & GLShaders::kBandField;
     mAreFaces = (mMode == GL_TRIANGLES || mMode == GL_TRIANGLE_STRIP) && !mIsBand;
     mHidesOthers = mGL.mDepth && mDevice.CurrentDepthStencil().DepthTest && !mValues.ordered;
     const bool isPlaced = mHidesOthers && mGL.mEffect->LookKind() != StockEffect::Kind::DepthMap;
@@ -252,7 +252,7 @@ void GLDevice::DrawCall::FindPlace() {
     if (isFlat)
         mPlaneDepth = planes->Depth(plane);
     mPlaneDepth.z -= bias;
-    mHasPartPlanes = planes && mMesh.PlanesOfParts() && (mInput->fields >> kPlaneAttribute & 1);
+    mHasPartPlanes = planes && mMesh.PlanesOfParts() && (mInput->fields & GLShaders::kPlaneField);
     mIsInPlane = mHasPartPlanes ? FindPartPlanes(*planes, bias) : mPlaneDepth.w > 0;
 
     Matrix4<double> placed = mToClip;
@@ -298,10 +298,15 @@ bool GLDevice::DrawCall::ChooseProgram() {
              (mLighting & GLShaders::kAnyMaps) && !mIndices->mCleanFor && mMesh.ModelBox() &&
              PixelsAround(mMesh.ModelBox(), mToClip, mView) > kPixelsToWait * mIndices->IndexCount();
 
-    mProgramKey = GLShaders::Key(*mGL.mEffect, mValues.flags, mInput->fields, mClipPlaneCount, mIsInPlane, mLighting) |
-                  (mWide ? GLShaders::PenKey(mWide->Pen()) : 0) | (mHasPartPlanes ? GLShaders::kByParts : 0);
+    mProgramKey = GLShaders::Key(mGL.mEffect->LookKind(), mValues.flags, mInput->fields);
+    mProgramKey.clipPlanes = static_cast<std::uint32_t>(mClipPlaneCount);
+    mProgramKey.lighting = mLighting;
+    mProgramKey.isInPlane = mIsInPlane;
+    mProgramKey.hasPartPlanes = mHasPartPlanes;
+    if (mWide)
+        mProgramKey.Pen(mWide->Pen());
     mLook = mGL.FindProgram(mProgramKey);
-    mProgram = mWaits ? mGL.FindProgram(GLShaders::DepthKey()) : mLook;
+    mProgram = mWaits ? mGL.FindProgram(GLShaders::Key()) : mLook;
     if (!mLook->name || !mProgram->name)
         return false;
     if (mState.program != mProgram->name)

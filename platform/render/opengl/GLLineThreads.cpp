@@ -1,7 +1,6 @@
 #include "render/opengl/GLLineThreads.h"
 
 #include "render/meshes/SimpleMesh.h"
-#include "render/opengl/GLShaders.h"
 
 #include <epoxy/egl.h>
 
@@ -64,7 +63,7 @@ public:
                         lines.colourValue.w);
             glUniform4f(GLShaders::kDepth, lines.depthValues.x, lines.depthValues.y, lines.depthValues.z,
                         lines.depthValues.w);
-            if (GLShaders::IsInPlane(lines.look.program))
+            if (lines.look.program.isInPlane)
                 glUniform4f(GLShaders::kPlane, lines.plane.x, lines.plane.y, lines.plane.z, lines.plane.w);
             if (lines.partPlanes)
                 glUniform4fv(GLShaders::kPartPlanes, static_cast<GLsizei>(lines.partPlanes->size()),
@@ -106,7 +105,7 @@ private:
 
     GLuint mFramebuffer = 0, mInputs[GLLineThreads::kKinds] = {};
     GLsizei mStrides[GLLineThreads::kKinds] = {};
-    std::unordered_map<std::uint64_t, GLuint> mPrograms;
+    std::unordered_map<GLShaders::Key, GLuint, GLShaders::Key::Hash> mPrograms;
 };
 
 } // namespace

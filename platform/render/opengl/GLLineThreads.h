@@ -6,6 +6,7 @@
 
 #include "render/device/VertexFormat.h"
 #include "render/geometry/Matrix4.h"
+#include "render/opengl/GLShaders.h"
 
 #include <epoxy/gl.h>
 
@@ -22,7 +23,7 @@ namespace VYR::Devices {
 class GLLineThreads {
 public:
     struct Look {
-        std::uint64_t program = 0;    // key
+        GLShaders::Key program;
         GLuint colour = 0, depth = 0; // textures to draw to
         std::array<float, 4> viewport{};
         std::array<int, 4> scissor{}; // edges

@@ -31,13 +31,7 @@ constexpr const char* kKindNames[] = {"SOLID",   "MATERIAL",     "GRADIENT",    
                                       "MOMENTS", "BLUR",         "SHADOWS_ONLY", "MIRROR", "OCCLUSION", "EDGE_LINES",
                                       "SKETCH",  "SMOOTH_EDGES", "FOCUS",        "SPREAD", "HALO",      "BACKDROP"};
 
-constexpr std::uint32_t kNormalField = 2, kPairField = 4, kColourField = 8, kOrderField = 16, kOverrideField = 32,
-                        kBandField = 64, kPenField = 128, kMapPairField = 512;
 constexpr std::uint32_t kMostGiven = 4; // lights that come with the vertices
-// Of a program's key.
-constexpr std::uint64_t kInPlane = 1ull << 40, kPen = 1ull << 55;
-constexpr int kLightingBits = 41, kCapBits = 56, kJoinBits = 58, kBesideBits = 61,
-              kWidthsBits = 62; // the last one is kByParts
 
 float4 With(const float3& colour, float w) { return {colour, w}; }
 
@@ -86,9 +80,7 @@ float Number(EffectInstance& instance, int index) {
 
 } // namespace
 
-std::uint64_t GLShaders::Key(const StockEffect& effect, std::uint32_t flags, std::uint32_t fields, int planes,
-                             bool isInPlane, std::uint32_t lighting) {
-    // Fields that the look doesn't read make no program of their own.
+GLShaders::Key::Key(Kind kind, std::uint32_t flags, std::uint32_t fields) : flags(flags), kind(kind) {
     if (!(flags & kNeedsView))
         fields &= ~kNormalField;
     if (!(flags & kAnyPicture))
@@ -100,21 +92,15 @@ std::uint64_t GLShaders::Key(const StockEffect& effect, std::uint32_t flags, std
         fields &= ~kColourField;
     if (!(flags & kVertexOrder))
         fields &= ~kOrderField;
-    fields &= ~kPenField; // wide lines tell by themselves
-    return (isInPlane ? kInPlane : 0) | static_cast<std::uint64_t>(lighting) << kLightingBits |
-           static_cast<std::uint64_t>(effect.LookKind()) << 32 | static_cast<std::uint64_t>(planes) << 28 |
-           (fields & 0xFFF) << 16 | flags;
+    this->fields = fields & ~(kPenField | kPlaneField); // lines tell by themselves
 }
 
-std::uint64_t GLShaders::DepthKey() { return static_cast<std::uint64_t>(Kind::White) << 32; }
-
-bool GLShaders::IsInPlane(std::uint64_t key) { return (key & kInPlane) != 0; }
-
-std::uint64_t GLShaders::PenKey(const Graphics::LineStroke& pen) {
-    return kPen | static_cast<std::uint64_t>(pen.Cap()) << kCapBits |
-           static_cast<std::uint64_t>(pen.Join()) << kJoinBits |
-           static_cast<std::uint64_t>(pen.Beside().value_or(-1) >= 0) << kBesideBits |
-           static_cast<std::uint64_t>(!pen.Widths().empty()) << kWidthsBits;
+void GLShaders::Key::Pen(const Graphics::LineStroke& pen) {
+    isWide = true;
+    isBeside = pen.Beside().value_or(-1) >= 0;
+    hasWidths = !pen.Widths().empty();
+    cap = static_cast<std::uint32_t>(pen.Cap());
+    join = static_cast<std::uint32_t>(pen.Join());
 }
 
 bool GLShaders::IsSoftware() {
@@ -122,16 +108,14 @@ bool GLShaders::IsSoftware() {
     return name && std::string_view(name).find("llvmpipe") != std::string_view::npos;
 }
 
-std::string GLShaders::Source(std::uint64_t key, std::uint32_t stage) {
+std::string GLShaders::Source(const Key& key, std::uint32_t stage) {
     const bool fragment = stage == GL_FRAGMENT_SHADER;
-    const auto kind = static_cast<Kind>(key >> 32 & 0xFF);
-    const auto flags = static_cast<std::uint32_t>(key & 0xFFFF);
-    const auto fields = static_cast<std::uint32_t>(key >> 16 & 0xFFF);
+    const std::uint32_t flags = key.flags, fields = key.fields, lighting = key.lighting;
     std::string text = "#version 450 core\n";
     const auto define = [&](const char* name) { text += std::string("#define ") + name + "\n"; };
-    define(kKindNames[static_cast<int>(kind)]);
+    define(kKindNames[static_cast<int>(key.kind)]);
     text += "#define MATERIAL_MAPS " + std::to_string(kMaterialMaps) + "\n";
-    text += "#define PLANES " + std::to_string(key >> 28 & 0xF) + "\n";
+    text += "#define PLANES " + std::to_string(key.clipPlanes) + "\n";
     for (auto [flag, name] :
          {Define{kVertexColour, "VERTEX_COLOUR"}, Define{kVertexOpacity, "VERTEX_OPACITY"},
           Define{kTextured, "TEXTURED"}, Define{kTexelAlpha, "TEXEL_ALPHA"}, Define{kTexelBlend, "TEXEL_BLEND"},
@@ -159,11 +143,10 @@ std::string GLShaders::Source(std::uint64_t key, std::uint32_t stage) {
     text += "#define SOLID_PAIR " + std::to_string(std::max(first, 0)) + "\n";
     if (fragment && (flags & 15 * kPattern))
         text += std::string("#define PATTERNS\n") + SolidPattern::Text() + "\n";
-    if (IsInPlane(key))
+    if (key.isInPlane)
         define("IN_PLANE");
-    if (key & kByParts)
+    if (key.hasPartPlanes)
         define("BY_PARTS");
-    const auto lighting = static_cast<std::uint32_t>((key & (kPen - 1)) >> kLightingBits);
     if (lighting & kLamps)
         define("LAMPS");
     if (lighting & kWebs)
@@ -175,7 +158,7 @@ std::string GLShaders::Source(std::uint64_t key, std::uint32_t stage) {
                                          : "shadowed") +
             "\n";
     // Lamps have more to say than vertices can carry.
-    const bool givesLook = kind == Kind::BasicMaterial && !(key & kPen) && count && count <= kMostGiven &&
+    const bool givesLook = key.kind == Kind::BasicMaterial && !key.isWide && count && count <= kMostGiven &&
                            !(lighting & kLamps) && IsSoftware();
     if (givesLook)
         define("GIVES_LOOK");
@@ -189,11 +172,11 @@ std::string GLShaders::Source(std::uint64_t key, std::uint32_t stage) {
             text += std::string("#define ") + name + (lighting & shadow ? " true\n" : " false\n");
     }
     define(fields & (kColourField | kOverrideField) ? "COLOUR_WAY" : "COLOUR_WAY flat");
-    if ((flags & kAnyPicture) || kind == Kind::Gradient)
+    if ((flags & kAnyPicture) || key.kind == Kind::Gradient)
         define("USES_PAIR");
-    if (key & kPen) {
+    if (key.isWide) {
         define("PEN");
-        if (key >> kWidthsBits & 1)
+        if (key.hasWidths)
             define("PENS");
         // What comes after the vertices has the names that fragments know.
         if (stage == GL_VERTEX_SHADER)
@@ -201,9 +184,9 @@ std::string GLShaders::Source(std::uint64_t key, std::uint32_t stage) {
                 text += std::string("#define v") + name + " l" + name + "\n";
     }
     if (stage == GL_GEOMETRY_SHADER) {
-        text += "#define CAP " + std::to_string(key >> kCapBits & 3) + "\n";
-        text += "#define JOIN " + std::to_string(key >> kJoinBits & 7) + "\n";
-        text += std::string("#define BESIDE ") + (key >> kBesideBits & 1 ? "true\n" : "false\n");
+        text += "#define CAP " + std::to_string(key.cap) + "\n";
+        text += "#define JOIN " + std::to_string(key.join) + "\n";
+        text += std::string("#define BESIDE ") + (key.isBeside ? "true\n" : "false\n");
         return text + Glsl::pen;
     }
     if (flags & kNeedsView)
@@ -211,10 +194,10 @@ std::string GLShaders::Source(std::uint64_t key, std::uint32_t stage) {
     return text + (fragment ? Glsl::fragment : Glsl::vertex);
 }
 
-std::uint32_t GLShaders::Link(std::uint64_t key) {
+std::uint32_t GLShaders::Link(const Key& key) {
     const GLuint name = glCreateProgram();
     for (const GLenum stage : {GL_VERTEX_SHADER, GL_GEOMETRY_SHADER, GL_FRAGMENT_SHADER}) {
-        if (stage == GL_GEOMETRY_SHADER && !(key & kPen))
+        if (stage == GL_GEOMETRY_SHADER && !key.isWide)
             continue;
         const GLuint shader = glCreateShader(stage);
         const std::string text = Source(key, stage);

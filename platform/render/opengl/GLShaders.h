@@ -4,13 +4,13 @@
 
 #include "render/effects/Lights.h"
 #include "render/effects/SolidPattern.h"
+#include "render/effects/StockEffect.h"
 
 #include <array>
+#include <bit>
 #include <string>
 
 namespace VYR::Devices {
-
-class StockEffect;
 
 class GLShaders {
 public:
@@ -36,6 +36,20 @@ public:
         kUniformCount = kWidths + kMostPens / 4,
         kPartPlanes = kUniformCount, // the same of each part's plane by its number, 0: of those in none
         kMostPartPlanes = 257
+    };
+    // Of vertices: bit n for the attribute n of the programs.
+    enum Field : std::uint32_t {
+        kPositionField = 1,
+        kNormalField = 2,
+        kPairField = 4,
+        kColourField = 8,
+        kOrderField = 16,
+        kOverrideField = 32,
+        kBandField = 64,
+        kPenField = 128,
+        kAcrossField = 256,
+        kMapPairField = 512, // and the next two, in the order of the maps
+        kPlaneField = 4096
     };
     enum Flag : std::uint32_t {
         kVertexColour = 1,
@@ -70,6 +84,35 @@ public:
         kCounted = 256     // times the number of lights, when they are few
     };
     static constexpr int kMostCounted = 8;
+
+    // What a program is made for. It fills one word, so that it is found as fast as a number.
+    struct Key {
+        explicit Key(StockEffect::Kind kind = StockEffect::Kind::White) : kind(kind) {}
+        // Fields that the look doesn't read make no program of their own.
+        Key(StockEffect::Kind kind, std::uint32_t flags, std::uint32_t fields);
+        void Pen(const Graphics::LineStroke& pen);
+
+        std::uint32_t flags : 16 = 0;  // Flag
+        std::uint32_t fields : 12 = 0; // Field
+        std::uint32_t clipPlanes : 4 = 0;
+        std::uint32_t lighting : 14 = 0; // Lighting
+        bool isInPlane : 1 = false;      // takes its depth from there, pixel by pixel
+        bool hasPartPlanes : 1 = false;  // lines that lie in several planes
+        // Of wide lines.
+        bool isWide : 1 = false;
+        bool isBeside : 1 = false;
+        bool hasWidths : 1 = false; // each line its own
+        std::uint32_t cap : 2 = 0;
+        std::uint32_t join : 3 = 0;
+        StockEffect::Kind kind;
+
+        std::uint64_t Word() const { return std::bit_cast<std::uint64_t>(*this); }
+        bool operator==(const Key& other) const { return Word() == other.Word(); }
+        struct Hash {
+            std::size_t operator()(const Key& key) const { return key.Word(); }
+        };
+    };
+    static_assert(std::has_unique_object_representations_v<Key>, "a word without gaps");
 
     struct Values {
         std::uint32_t flags = 0;
@@ -112,20 +155,10 @@ public:
 
     // Whether the current context draws on the processor, where other things take time than on a graphics card.
     static bool IsSoftware();
-    // Fields: bit n for vertex attribute n.
-    static std::uint64_t Key(const StockEffect& effect, std::uint32_t flags, std::uint32_t fields, int planes,
-                             bool isInPlane, std::uint32_t lighting);
-    // Of a program for bodies of which only the depths are wanted.
-    static std::uint64_t DepthKey();
-    static bool IsInPlane(std::uint64_t key);
-    // To be added to the key of lines that lie in several planes.
-    static constexpr std::uint64_t kByParts = 1ull << 63;
-    // To be added to the key of wide lines.
-    static std::uint64_t PenKey(const Graphics::LineStroke& pen);
     // Of a vertex, geometry or fragment shader.
-    static std::string Source(std::uint64_t key, std::uint32_t stage);
+    static std::string Source(const Key& key, std::uint32_t stage);
     // The program's name in the current context; 0 when OpenGL refuses it.
-    static std::uint32_t Link(std::uint64_t key);
+    static std::uint32_t Link(const Key& key);
     static void Collect(Values& values, ADrawContext& context, StockEffect& effect, EffectInstance& instance,
                         const SimpleMesh& mesh, std::uint32_t fields);
 };
