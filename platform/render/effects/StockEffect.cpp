@@ -4,6 +4,7 @@
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Caches.h"
 #include "render/effects/StockEffects.h"
+#include "render/effects/StockValues.h"
 #include "render/opengl/GLDevice.h"
 
 #include <cwchar>
@@ -15,86 +16,37 @@ namespace {
 
 using Kind = StockEffect::Kind;
 
-struct Value {
-    const wchar_t* name;
-    int type;
-};
-
-constexpr Value kSolid[] = {{L"ColorSource", kInt},       {L"Color", kColor3},
-                            {L"Opacity", kFloat},         {L"VertexColorAlphaFlag", kBool},
-                            {L"Texture", kTexture},       {L"TextureAlphaFlag", kBool},
-                            {L"TextureBlendMode", kBool}, {L"AntialiasEnabled", kBool},
-                            {L"UseDrawOrderZ", kBool},    {L"Pattern", kFloatArray}};
-constexpr Value kMaterial[] = {
-    {L"DiffuseColorSource", kInt},    {L"DiffuseColor", kColor3},      {L"Opacity", kFloat},
-    {L"VertexColorAlphaFlag", kBool}, {L"SpecularColor", kColor3},     {L"AmbientColor", kColor3},
-    {L"EmissiveColor", kColor3},      {L"Glossiness", kFloat},         {L"BaseTexture", kTexture},
-    {L"BaseTextureAlphaFlag", kBool}, {L"BaseTextureBlendMode", kInt}, {L"EnvironmentTexture", kTexture},
-    {L"ReflectionBlend", kFloat},     {L"UseDrawOrderZ", kBool},       {L"SpecularTexture", kTexture},
-    {L"OpacityTexture", kTexture},    {L"ReliefTexture", kTexture},    {L"ReliefHasNormals", kBool},
-    {L"ReliefDepth", kFloat},         {L"SelfIllumination", kFloat},   {L"Patterns", kFloatArray}};
-constexpr Value kGradient[] = {{L"Color1", kFloat4},   {L"Color2", kFloat4},      {L"Type", kInt},
-                               {L"InvertFlag", kBool}, {L"UseDrawOrderZ", kBool}, {L"Transform", kMatrix}};
-constexpr Value kGooch[] = {{L"WarmCoolColorSourceLiteral", kBool},
-                            {L"LightDirection", kFloat3},
-                            {L"Shininess", kFloat},
-                            {L"DiffuseCool", kFloat},
-                            {L"DiffuseWarm", kFloat},
-                            {L"HighlightColor", kColor3},
-                            {L"VertexColorSource", kInt},
-                            {L"VertexColorAlphaFlag", kBool}};
-constexpr Value kZebra[] = {{L"ZebraEffectType", kInt},
-                            {L"StripeDir", kFloat},
-                            {L"StripeDensity", kFloat},
-                            {L"StripeColor0", kColor3},
-                            {L"StripeColor1", kColor3}};
-constexpr Value kDepth[] = {
-    {L"SlopeBias", kBool}, {L"ConstantBias", kFloat}, {L"DepthMapType", kInt}, {L"DepthRange", kFloat2}};
-constexpr Value kImage[] = {{L"Color", kColor3},         {L"Opacity", kFloat},         {L"TileTexture0", kTexture},
-                            {L"TileTexture1", kTexture}, {L"TileTexture2", kTexture},  {L"TileTexture3", kTexture},
-                            {L"TileTexture4", kTexture}, {L"TileTexture5", kTexture},  {L"TileTexture6", kTexture},
-                            {L"TileTexture7", kTexture}, {L"TileTexture8", kTexture},  {L"TileTexture9", kTexture},
-                            {L"TileSize", kInt},         {L"Scale", kFloat},           {L"TileIndices", kFloatArray},
-                            {L"ImageSize", kFloat2},     {L"TextureAlphaFlag", kBool}, {L"TextureDecalFlag", kBool},
-                            {L"Brightness", kFloat},     {L"Contrast", kFloat},        {L"Fade", kFloat}};
-constexpr Value kScene[] = {{L"gScene", kTexture}, {L"SceneSampler", kSampler}};
-constexpr Value kDepthPicture[] = {{L"gDepthMapTex", kTexture}, {L"gDepthMapSamp", kSampler}, {L"gExpFactor", kFloat2}};
-constexpr Value kSource[] = {{L"gSourceTex", kTexture}, {L"gSourceSamp", kSampler}};
-
-constexpr Value kStyle[] = {{L"picture", kTexture}, {L"ids", kTexture}, {L"id", kInt}};
-constexpr Value kScreen[] = {{L"picture", kTexture}, {L"added", kTexture},    {L"tone1", kTexture},
-                             {L"tone2", kTexture},   {L"tone3", kTexture},    {L"tone4", kTexture},
-                             {L"tone5", kTexture},   {L"tone6", kTexture},    {L"tone7", kTexture},
-                             {L"tone8", kTexture},   {L"values", kFloatArray}};
-
-constexpr Value kPictures[] = {{L"picture", kTexture},
-                               {L"added", kTexture},
-                               {L"third", kTexture},
-                               {L"values", kFloatArray},
-                               {L"UseDrawOrderZ", kBool}};
-
 struct Stock {
     const wchar_t* name;
     Kind kind;
-    std::span<const Value> values;
+    std::span<const StockValue> values;
 };
-const Stock kStock[] = {
-    {L"Stock_Solid", Kind::Solid, kSolid},          {L"Stock_BasicMaterial", Kind::BasicMaterial, kMaterial},
-    {L"Stock_Gradient", Kind::Gradient, kGradient}, {L"Stock_Gooch", Kind::Gooch, kGooch},
-    {L"Stock_Zebra", Kind::Zebra, kZebra},          {L"Stock_DepthMap", Kind::DepthMap, kDepth},
-    {L"FinalFragment", Kind::Copy, kScene},         {L"SoftShadows_ShadowMap", Kind::ShadowMoments, kDepthPicture},
-    {L"Blur", Kind::ShadowBlur, kSource},           {L"StylePicture", Kind::StylePicture, kStyle},
-    {L"ScreenEffect", Kind::ScreenEffect, kScreen}, {L"Tessaro_ToneMappingMask", Kind::White, {}},
-    {L"Mirror", Kind::Mirror, kPictures},           {L"Occlusion", Kind::Occlusion, kPictures},
-    {L"EdgeLines", Kind::EdgeLines, kPictures},     {L"Sketch", Kind::Sketch, kPictures},
-    {L"SmoothEdges", Kind::SmoothEdges, kPictures}, {L"Focus", Kind::Focus, kPictures},
-    {L"Spread", Kind::Spread, kPictures},           {L"Halo", Kind::Halo, kPictures},
-    {L"Backdrop", Kind::Backdrop, kPictures}};
+const Stock kStock[] = {{L"Stock_Solid", Kind::Solid, kSolidValues.all},
+                        {L"Stock_BasicMaterial", Kind::BasicMaterial, kMaterialValues.all},
+                        {L"Stock_Gradient", Kind::Gradient, kGradientValues.all},
+                        {L"Stock_Gooch", Kind::Gooch, kGoochValues.all},
+                        {L"Stock_Zebra", Kind::Zebra, kZebraValues.all},
+                        {L"Stock_DepthMap", Kind::DepthMap, kDepthValues.all},
+                        {L"FinalFragment", Kind::Copy, kSceneValues.all},
+                        {L"SoftShadows_ShadowMap", Kind::ShadowMoments, kDepthPictureValues.all},
+                        {L"Blur", Kind::ShadowBlur, kSourceValues.all},
+                        {L"StylePicture", Kind::StylePicture, kStyleValues.all},
+                        {L"ScreenEffect", Kind::ScreenEffect, kScreenValues.all},
+                        {L"Tessaro_ToneMappingMask", Kind::White, {}},
+                        {L"Mirror", Kind::Mirror, kPicturesValues.all},
+                        {L"Occlusion", Kind::Occlusion, kPicturesValues.all},
+                        {L"EdgeLines", Kind::EdgeLines, kPicturesValues.all},
+                        {L"Sketch", Kind::Sketch, kPicturesValues.all},
+                        {L"SmoothEdges", Kind::SmoothEdges, kPicturesValues.all},
+                        {L"Focus", Kind::Focus, kPicturesValues.all},
+                        {L"Spread", Kind::Spread, kPicturesValues.all},
+                        {L"Halo", Kind::Halo, kPicturesValues.all},
+                        {L"Backdrop", Kind::Backdrop, kPicturesValues.all}};
 const UString* const kImageName = Intern(L"Tessaro_RasterImage");
 
-std::span<const Value> ValuesOf(Kind kind, const UString* name) {
+std::span<const StockValue> ValuesOf(Kind kind, const UString* name) {
     if (kind == Kind::RasterImage)
-        return kImage;
+        return kImageValues.all;
     for (const Stock& stock : kStock)
         if (stock.kind == kind && (!name || name->Text() == stock.name))
             return stock.values;
@@ -106,7 +58,7 @@ std::span<const Value> ValuesOf(Kind kind, const UString* name) {
 StockEffect::StockEffect(AVirtualDevice* device, const UString* name, Kind kind, bool ordered)
     : ARenderEffect(device), mKind(kind), mOrdered(ordered) {
     Name(name);
-    for (const Value& value : ValuesOf(kind, name))
+    for (const StockValue& value : ValuesOf(kind, name))
         DeclareParameter(Intern(value.name), value.type);
 }
 
@@ -164,11 +116,15 @@ AVertexFormat* StockEffect::RequiredVertexFormat(EffectInstance* instance) {
     };
     if (instance && instance->Parameters().Count() > 0) {
         if (mKind == Kind::Solid)
-            used(0, 3, {4}, 9);
+            used(kSolidValues["ColorSource"], kSolidValues["VertexColorAlphaFlag"], {kSolidValues["Texture"]},
+                 kSolidValues["Pattern"]);
         else if (mKind == Kind::BasicMaterial)
-            used(0, 3, {8, 14, 15, 16}, 20);
+            used(kMaterialValues["DiffuseColorSource"], kMaterialValues["VertexColorAlphaFlag"],
+                 {kMaterialValues["BaseTexture"], kMaterialValues["SpecularTexture"], kMaterialValues["OpacityTexture"],
+                  kMaterialValues["ReliefTexture"]},
+                 kMaterialValues["Patterns"]);
         else if (mKind == Kind::Gooch)
-            used(6, 7, {});
+            used(kGoochValues["VertexColorSource"], kGoochValues["VertexColorAlphaFlag"], {});
     }
     return FormatCache().Acquire(bits).Get(); // the cache keeps it
 }

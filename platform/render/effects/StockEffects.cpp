@@ -5,6 +5,7 @@
 #include "render/device/Caches.h"
 #include "render/device/TextureInstance.h"
 #include "render/effects/StockEffect.h"
+#include "render/effects/StockValues.h"
 
 #include <algorithm>
 #include <cmath>
@@ -42,11 +43,11 @@ bool ColourSeesThrough(ADrawContext& context, int source, float opacity, bool ve
 
 } // namespace
 
-#define VYR_VALUE(Class, name, index, type, as)                                                                        \
-    void Class::name(type value) { Parameter(index)->as(value); }
-#define VYR_VALUE_AND_GETTER(Class, name, index, type, as, Answer)                                                     \
-    VYR_VALUE(Class, name, index, type, as)                                                                            \
-    Answer Class::name() const { return Read(index)->as(); }
+#define VYR_VALUE(Class, values, name, type, as)                                                                       \
+    void Class::name(type value) { Parameter(values[#name])->as(value); }
+#define VYR_VALUE_AND_GETTER(Class, values, name, type, as, Answer)                                                    \
+    VYR_VALUE(Class, values, name, type, as)                                                                           \
+    Answer Class::name() const { return Read(values[#name])->as(); }
 
 // --- Solid --------------------------------------------------------------------------------------------------------
 
@@ -57,15 +58,15 @@ SolidEffectInstance::SolidEffectInstance(IRenderEffect* effect, int number)
     ClearDirty();
 }
 
-VYR_VALUE_AND_GETTER(SolidEffectInstance, ColorSource, kSource, int, AsInt, int)
-VYR_VALUE_AND_GETTER(SolidEffectInstance, Color, kOwnColor, const float3&, AsFloat3, float3)
-VYR_VALUE_AND_GETTER(SolidEffectInstance, Opacity, kOwnOpacity, float, AsFloat, float)
-VYR_VALUE_AND_GETTER(SolidEffectInstance, VertexColorAlphaFlag, kVertexAlpha, bool, AsBool, bool)
-VYR_VALUE_AND_GETTER(SolidEffectInstance, Texture, kPicture, TextureInstance*, AsTexture, TextureInstance*)
-VYR_VALUE_AND_GETTER(SolidEffectInstance, TextureAlphaFlag, kPictureAlpha, bool, AsBool, bool)
-VYR_VALUE_AND_GETTER(SolidEffectInstance, TextureBlendMode, kPictureBlend, bool, AsBool, bool)
-VYR_VALUE_AND_GETTER(SolidEffectInstance, AntialiasEnabled, kSmooth, bool, AsBool, bool)
-VYR_VALUE_AND_GETTER(SolidEffectInstance, UseDrawOrderZ, kOrderZ, bool, AsBool, bool)
+VYR_VALUE_AND_GETTER(SolidEffectInstance, kSolidValues, ColorSource, int, AsInt, int)
+VYR_VALUE_AND_GETTER(SolidEffectInstance, kSolidValues, Color, const float3&, AsFloat3, float3)
+VYR_VALUE_AND_GETTER(SolidEffectInstance, kSolidValues, Opacity, float, AsFloat, float)
+VYR_VALUE_AND_GETTER(SolidEffectInstance, kSolidValues, VertexColorAlphaFlag, bool, AsBool, bool)
+VYR_VALUE_AND_GETTER(SolidEffectInstance, kSolidValues, Texture, TextureInstance*, AsTexture, TextureInstance*)
+VYR_VALUE_AND_GETTER(SolidEffectInstance, kSolidValues, TextureAlphaFlag, bool, AsBool, bool)
+VYR_VALUE_AND_GETTER(SolidEffectInstance, kSolidValues, TextureBlendMode, bool, AsBool, bool)
+VYR_VALUE_AND_GETTER(SolidEffectInstance, kSolidValues, AntialiasEnabled, bool, AsBool, bool)
+VYR_VALUE_AND_GETTER(SolidEffectInstance, kSolidValues, UseDrawOrderZ, bool, AsBool, bool)
 
 bool SolidEffectInstance::IsTransparent(ADrawContext& context, int) {
     return ColourSeesThrough(context, ColorSource(), Opacity(), VertexColorAlphaFlag()) ||
@@ -87,26 +88,30 @@ BasicMaterialEffectInstance::BasicMaterialEffectInstance(IRenderEffect* effect, 
     ClearDirty();
 }
 
-VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, DiffuseColorSource, 0, int, AsInt, int)
-VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, DiffuseColor, 1, const float3&, AsFloat3, float3)
-VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, Opacity, 2, float, AsFloat, float)
-VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, VertexColorAlphaFlag, 3, bool, AsBool, bool)
-VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, SpecularColor, 4, const float3&, AsFloat3, float3)
-VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, AmbientColor, 5, const float3&, AsFloat3, float3)
-VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, EmissiveColor, 6, const float3&, AsFloat3, float3)
-VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, Glossiness, 7, float, AsFloat, float)
-VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, BaseTexture, 8, TextureInstance*, AsTexture, TextureInstance*)
-VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, BaseTextureAlphaFlag, 9, bool, AsBool, bool)
-VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, BaseTextureBlendMode, 10, int, AsInt, int)
-VYR_VALUE(BasicMaterialEffectInstance, EnvironmentTexture, 11, TextureInstance*, AsTexture)
-VYR_VALUE(BasicMaterialEffectInstance, ReflectionBlend, 12, float, AsFloat)
-VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, UseDrawOrderZ, 13, bool, AsBool, bool)
-VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, SpecularTexture, 14, TextureInstance*, AsTexture, TextureInstance*)
-VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, OpacityTexture, 15, TextureInstance*, AsTexture, TextureInstance*)
-VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, ReliefTexture, 16, TextureInstance*, AsTexture, TextureInstance*)
-VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, ReliefHasNormals, 17, bool, AsBool, bool)
-VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, ReliefDepth, 18, float, AsFloat, float)
-VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, SelfIllumination, 19, float, AsFloat, float)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, kMaterialValues, DiffuseColorSource, int, AsInt, int)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, kMaterialValues, DiffuseColor, const float3&, AsFloat3, float3)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, kMaterialValues, Opacity, float, AsFloat, float)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, kMaterialValues, VertexColorAlphaFlag, bool, AsBool, bool)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, kMaterialValues, SpecularColor, const float3&, AsFloat3, float3)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, kMaterialValues, AmbientColor, const float3&, AsFloat3, float3)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, kMaterialValues, EmissiveColor, const float3&, AsFloat3, float3)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, kMaterialValues, Glossiness, float, AsFloat, float)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, kMaterialValues, BaseTexture, TextureInstance*, AsTexture,
+                     TextureInstance*)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, kMaterialValues, BaseTextureAlphaFlag, bool, AsBool, bool)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, kMaterialValues, BaseTextureBlendMode, int, AsInt, int)
+VYR_VALUE(BasicMaterialEffectInstance, kMaterialValues, EnvironmentTexture, TextureInstance*, AsTexture)
+VYR_VALUE(BasicMaterialEffectInstance, kMaterialValues, ReflectionBlend, float, AsFloat)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, kMaterialValues, UseDrawOrderZ, bool, AsBool, bool)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, kMaterialValues, SpecularTexture, TextureInstance*, AsTexture,
+                     TextureInstance*)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, kMaterialValues, OpacityTexture, TextureInstance*, AsTexture,
+                     TextureInstance*)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, kMaterialValues, ReliefTexture, TextureInstance*, AsTexture,
+                     TextureInstance*)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, kMaterialValues, ReliefHasNormals, bool, AsBool, bool)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, kMaterialValues, ReliefDepth, float, AsFloat, float)
+VYR_VALUE_AND_GETTER(BasicMaterialEffectInstance, kMaterialValues, SelfIllumination, float, AsFloat, float)
 
 bool BasicMaterialEffectInstance::IsTransparent(ADrawContext& context, int) {
     return ColourSeesThrough(context, DiffuseColorSource(), Opacity(), VertexColorAlphaFlag()) || OpacityTexture() ||
@@ -121,16 +126,20 @@ GradientEffectInstance::GradientEffectInstance(IRenderEffect* effect, int number
     Color2({1, 1, 1, 1});
     ClearDirty();
 }
-VYR_VALUE(GradientEffectInstance, Color1, 0, const float4&, AsFloat4)
-VYR_VALUE(GradientEffectInstance, Color2, 1, const float4&, AsFloat4)
-VYR_VALUE(GradientEffectInstance, Type, 2, int, AsInt)
-VYR_VALUE(GradientEffectInstance, InvertFlag, 3, bool, AsBool)
-VYR_VALUE(GradientEffectInstance, UseDrawOrderZ, 4, bool, AsBool)
-VYR_VALUE(GradientEffectInstance, Transform, 5, const ADevMatrix&, AsMatrix)
+VYR_VALUE(GradientEffectInstance, kGradientValues, Color1, const float4&, AsFloat4)
+VYR_VALUE(GradientEffectInstance, kGradientValues, Color2, const float4&, AsFloat4)
+VYR_VALUE(GradientEffectInstance, kGradientValues, Type, int, AsInt)
+VYR_VALUE(GradientEffectInstance, kGradientValues, InvertFlag, bool, AsBool)
+VYR_VALUE(GradientEffectInstance, kGradientValues, UseDrawOrderZ, bool, AsBool)
+VYR_VALUE(GradientEffectInstance, kGradientValues, Transform, const ADevMatrix&, AsMatrix)
 
 GradientEffectInstance::Shown GradientEffectInstance::On(const float meshBox[6]) const {
-    Shown shown{Read(0)->AsFloat4(), Read(1)->AsFloat4(), Read(5)->AsMatrix(), {0, 0, 1, 1}, Read(2)->AsInt()};
-    if (Read(3)->AsBool())
+    Shown shown{Read(kGradientValues["Color1"])->AsFloat4(),
+                Read(kGradientValues["Color2"])->AsFloat4(),
+                Read(kGradientValues["Transform"])->AsMatrix(),
+                {0, 0, 1, 1},
+                Read(kGradientValues["Type"])->AsInt()};
+    if (Read(kGradientValues["InvertFlag"])->AsBool())
         std::swap(shown.From, shown.To);
     const auto inverse = [](float low, float high) { return high > low ? 1 / (high - low) : 0; };
     if (meshBox)
@@ -150,14 +159,14 @@ float4 GradientEffectInstance::Shown::At(float x, float y) const {
 }
 
 std::vector<GradientEffectInstance::Band> GradientEffectInstance::Bands(const float meshBox[6]) const {
-    const float4 from = Read(0)->AsFloat4(), to = Read(1)->AsFloat4();
-    const bool inverted = Read(3)->AsBool();
-    const int type = Read(2)->AsInt();
+    const float4 from = Read(kGradientValues["Color1"])->AsFloat4(), to = Read(kGradientValues["Color2"])->AsFloat4();
+    const bool inverted = Read(kGradientValues["InvertFlag"])->AsBool();
+    const int type = Read(kGradientValues["Type"])->AsInt();
     const double difference = std::max({std::abs(from.x - to.x), std::abs(from.y - to.y), std::abs(from.z - to.z)});
     const int count = std::clamp(static_cast<int>(difference * 64), 1, 64); // nobody sees a step of four in 255
 
     // From planes across the gradient's square to the mesh, as the shader places them.
-    const ADevMatrix& place = Read(5)->AsMatrix();
+    const ADevMatrix& place = Read(kGradientValues["Transform"])->AsMatrix();
     const double minX = meshBox ? meshBox[0] : 0, minY = meshBox ? meshBox[1] : 0;
     const double width = meshBox ? meshBox[3] - meshBox[0] : 1, height = meshBox ? meshBox[4] - meshBox[1] : 1;
     const auto plane = [&](double x, double y, double d) {
@@ -193,7 +202,8 @@ std::vector<GradientEffectInstance::Band> GradientEffectInstance::Bands(const fl
 }
 
 bool GradientEffectInstance::IsTransparent(ADrawContext&, int) {
-    return Parameter(0)->AsFloat4().w < 1 || Parameter(1)->AsFloat4().w < 1;
+    return Parameter(kGradientValues["Color1"])->AsFloat4().w < 1 ||
+           Parameter(kGradientValues["Color2"])->AsFloat4().w < 1;
 }
 
 GoochEffectInstance::GoochEffectInstance(IRenderEffect* effect, int number)
@@ -204,16 +214,17 @@ GoochEffectInstance::GoochEffectInstance(IRenderEffect* effect, int number)
     DiffuseWarm(0.5f);
     ClearDirty();
 }
-VYR_VALUE(GoochEffectInstance, WarmCoolColorSourceLiteral, 0, bool, AsBool)
-VYR_VALUE(GoochEffectInstance, LightDirection, 1, const float3&, AsFloat3)
-VYR_VALUE(GoochEffectInstance, Shininess, 2, float, AsFloat)
-VYR_VALUE(GoochEffectInstance, DiffuseCool, 3, float, AsFloat)
-VYR_VALUE(GoochEffectInstance, DiffuseWarm, 4, float, AsFloat)
-VYR_VALUE(GoochEffectInstance, HighlightColor, 5, const float3&, AsFloat3)
-VYR_VALUE(GoochEffectInstance, VertexColorSource, 6, int, AsInt)
-VYR_VALUE(GoochEffectInstance, VertexColorAlphaFlag, 7, bool, AsBool)
+VYR_VALUE(GoochEffectInstance, kGoochValues, WarmCoolColorSourceLiteral, bool, AsBool)
+VYR_VALUE(GoochEffectInstance, kGoochValues, LightDirection, const float3&, AsFloat3)
+VYR_VALUE(GoochEffectInstance, kGoochValues, Shininess, float, AsFloat)
+VYR_VALUE(GoochEffectInstance, kGoochValues, DiffuseCool, float, AsFloat)
+VYR_VALUE(GoochEffectInstance, kGoochValues, DiffuseWarm, float, AsFloat)
+VYR_VALUE(GoochEffectInstance, kGoochValues, HighlightColor, const float3&, AsFloat3)
+VYR_VALUE(GoochEffectInstance, kGoochValues, VertexColorSource, int, AsInt)
+VYR_VALUE(GoochEffectInstance, kGoochValues, VertexColorAlphaFlag, bool, AsBool)
 bool GoochEffectInstance::IsTransparent(ADrawContext& context, int) {
-    return ColourSeesThrough(context, Parameter(6)->AsInt(), 1, Parameter(7)->AsBool());
+    return ColourSeesThrough(context, Parameter(kGoochValues["VertexColorSource"])->AsInt(), 1,
+                             Parameter(kGoochValues["VertexColorAlphaFlag"])->AsBool());
 }
 
 ZebraEffectInstance::ZebraEffectInstance(IRenderEffect* effect, int number)
@@ -222,11 +233,11 @@ ZebraEffectInstance::ZebraEffectInstance(IRenderEffect* effect, int number)
     StripeColor1({1, 1, 1});
     ClearDirty();
 }
-VYR_VALUE(ZebraEffectInstance, ZebraEffectType, 0, int, AsInt)
-VYR_VALUE(ZebraEffectInstance, StripeDir, 1, float, AsFloat)
-VYR_VALUE(ZebraEffectInstance, StripeDensity, 2, float, AsFloat)
-VYR_VALUE(ZebraEffectInstance, StripeColor0, 3, const float3&, AsFloat3)
-VYR_VALUE(ZebraEffectInstance, StripeColor1, 4, const float3&, AsFloat3)
+VYR_VALUE(ZebraEffectInstance, kZebraValues, ZebraEffectType, int, AsInt)
+VYR_VALUE(ZebraEffectInstance, kZebraValues, StripeDir, float, AsFloat)
+VYR_VALUE(ZebraEffectInstance, kZebraValues, StripeDensity, float, AsFloat)
+VYR_VALUE(ZebraEffectInstance, kZebraValues, StripeColor0, const float3&, AsFloat3)
+VYR_VALUE(ZebraEffectInstance, kZebraValues, StripeColor1, const float3&, AsFloat3)
 
 #undef VYR_VALUE
 #undef VYR_VALUE_AND_GETTER
@@ -250,13 +261,15 @@ Patterns Kept(const AParameter& parameter) {
 
 } // namespace
 
-void SolidEffectInstance::Pattern(const SolidPattern& pattern) { Keep(*Parameter(kPattern), &pattern, 1); }
-SolidPattern SolidEffectInstance::Pattern() const { return Kept<SolidPattern>(*Read(kPattern)); }
+void SolidEffectInstance::Pattern(const SolidPattern& pattern) {
+    Keep(*Parameter(kSolidValues["Pattern"]), &pattern, 1);
+}
+SolidPattern SolidEffectInstance::Pattern() const { return Kept<SolidPattern>(*Read(kSolidValues["Pattern"])); }
 void BasicMaterialEffectInstance::SolidPatterns(const Patterns& patterns) {
-    Keep(*Parameter(20), patterns.data(), patterns.size());
+    Keep(*Parameter(kMaterialValues["Patterns"]), patterns.data(), patterns.size());
 }
 BasicMaterialEffectInstance::Patterns BasicMaterialEffectInstance::SolidPatterns() const {
-    return Kept<Patterns>(*Read(20));
+    return Kept<Patterns>(*Read(kMaterialValues["Patterns"]));
 }
 
 // --- Advanced material, symbols -----------------------------------------------------------------------------------

@@ -36,20 +36,6 @@ class SolidEffectInstance : public EffectInstance, public NetObjectCountImpl<Sol
 
     bool IsTransparent(ADrawContext& context, int traversalValue) override;
     SolidEffectInstance* Clone() override { return new SolidEffectInstance(*this); }
-
-protected:
-    enum Value {
-        kSource,
-        kOwnColor,
-        kOwnOpacity,
-        kVertexAlpha,
-        kPicture,
-        kPictureAlpha,
-        kPictureBlend,
-        kSmooth,
-        kOrderZ,
-        kPattern
-    };
 };
 
 // Text runs.

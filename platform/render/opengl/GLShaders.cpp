@@ -5,6 +5,7 @@
 #include "render/device/TextureInstance.h"
 #include "render/effects/StockEffect.h"
 #include "render/effects/StockEffects.h"
+#include "render/effects/StockValues.h"
 #include "render/lines/LineBuffer.h"
 #include "render/meshes/SimpleMesh.h"
 #include "render/opengl/Glsl.h"
@@ -68,7 +69,6 @@ void Solid(GLShaders::Values& values, std::size_t map, const SolidPattern& patte
     values.flags |= map ? GLShaders::kSpecularMap << (map - 1) : GLShaders::kTextured | GLShaders::kTexelBlend;
 }
 
-// Values of effects that are set by parameter name, in the order of their declaration.
 float4 Vector(EffectInstance& instance, int index) {
     AParameter* parameter = instance.Parameter(index);
     return parameter ? parameter->AsFloat4() : float4();
@@ -268,54 +268,60 @@ void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effe
     }
     case Kind::Gradient: {
         const float* box = mesh.ModelBox();
-        values.extra[0] = Vector(instance, 0);
-        values.extra[1] = Vector(instance, 1);
+        values.extra[0] = Vector(instance, kGradientValues["Color1"]);
+        values.extra[1] = Vector(instance, kGradientValues["Color2"]);
         values.extra[2] = {0, 0, 1, 1};
         if (box)
             values.extra[2] = {box[0], box[1], box[3] > box[0] ? 1 / (box[3] - box[0]) : 0,
                                box[4] > box[1] ? 1 / (box[4] - box[1]) : 0};
-        values.extra[3] = {Number(instance, 2), Number(instance, 3), 0, 0};
+        values.extra[3] = {Number(instance, kGradientValues["Type"]), Number(instance, kGradientValues["InvertFlag"]),
+                           0, 0};
         values.extraCount = 4;
-        values.ordered = Number(instance, 4) != 0;
-        if (AParameter* matrix = instance.Parameter(5); matrix && matrix->IsSet())
+        values.ordered = Number(instance, kGradientValues["UseDrawOrderZ"]) != 0;
+        if (AParameter* matrix = instance.Parameter(kGradientValues["Transform"]); matrix && matrix->IsSet())
             values.placement = matrix->AsMatrix();
         break;
     }
     case Kind::Gooch: {
-        const auto source = static_cast<int>(Number(instance, 6));
-        Diffuse(values, context, source, {1, 1, 1}, 1, Number(instance, 7) != 0);
+        const auto source = static_cast<int>(Number(instance, kGoochValues["VertexColorSource"]));
+        Diffuse(values, context, source, {1, 1, 1}, 1, Number(instance, kGoochValues["VertexColorAlphaFlag"]) != 0);
         values.flags |= kNeedsView;
-        values.extra[0] = Vector(instance, 1);
-        values.extra[0].w = Number(instance, 2);
-        values.extra[1] = {Number(instance, 3), Number(instance, 4), 0, 0};
-        values.extra[2] = Vector(instance, 5);
+        values.extra[0] = Vector(instance, kGoochValues["LightDirection"]);
+        values.extra[0].w = Number(instance, kGoochValues["Shininess"]);
+        values.extra[1] = {Number(instance, kGoochValues["DiffuseCool"]), Number(instance, kGoochValues["DiffuseWarm"]),
+                           0, 0};
+        values.extra[2] = Vector(instance, kGoochValues["HighlightColor"]);
         values.extraCount = 3;
         break;
     }
     case Kind::Zebra:
         values.flags |= kNeedsView;
-        values.extra[0] = With(instance.Parameter(3)->AsFloat3(), 1);
-        values.extra[1] = With(instance.Parameter(4)->AsFloat3(), 1);
-        values.extra[2] = {Number(instance, 1), Number(instance, 2), Number(instance, 0), 0};
+        values.extra[0] = With(instance.Parameter(kZebraValues["StripeColor0"])->AsFloat3(), 1);
+        values.extra[1] = With(instance.Parameter(kZebraValues["StripeColor1"])->AsFloat3(), 1);
+        values.extra[2] = {Number(instance, kZebraValues["StripeDir"]), Number(instance, kZebraValues["StripeDensity"]),
+                           Number(instance, kZebraValues["ZebraEffectType"]), 0};
         values.extraCount = 3;
         break;
     case Kind::DepthMap: {
-        const float2 range = instance.Parameter(3)->AsFloat2();
+        const float2 range = instance.Parameter(kDepthValues["DepthRange"])->AsFloat2();
         values.flags |= kNeedsView;
-        values.extra[0] = {range.x, range.y, Number(instance, 1), Number(instance, 0)};
-        values.extra[1] = {Number(instance, 2), 0, 0, 0};
+        values.extra[0] = {range.x, range.y, Number(instance, kDepthValues["ConstantBias"]),
+                           Number(instance, kDepthValues["SlopeBias"])};
+        values.extra[1] = {Number(instance, kDepthValues["DepthMapType"]), 0, 0, 0};
         values.extraCount = 2;
         break;
     }
     case Kind::RasterImage: {
-        values.colour = With(instance.Parameter(0)->AsFloat3(), Number(instance, 1));
+        values.colour =
+            With(instance.Parameter(kImageValues["Color"])->AsFloat3(), Number(instance, kImageValues["Opacity"]));
         values.flags |= kTextured;
         values.textureCount = 10;
-        const float2 size = instance.Parameter(15)->AsFloat2();
-        const std::vector<float>& indices = instance.Parameter(14)->AsFloatArray();
-        values.extra[0] = {Number(instance, 18), Number(instance, 19), Number(instance, 20) / 100,
-                           Number(instance, 13)};
-        values.extra[1] = {size.x, size.y, Number(instance, 12), Number(instance, 17)};
+        const float2 size = instance.Parameter(kImageValues["ImageSize"])->AsFloat2();
+        const std::vector<float>& indices = instance.Parameter(kImageValues["TileIndices"])->AsFloatArray();
+        values.extra[0] = {Number(instance, kImageValues["Brightness"]), Number(instance, kImageValues["Contrast"]),
+                           Number(instance, kImageValues["Fade"]) / 100, Number(instance, kImageValues["Scale"])};
+        values.extra[1] = {size.x, size.y, Number(instance, kImageValues["TileSize"]),
+                           Number(instance, kImageValues["TextureDecalFlag"])};
         values.extra[2] = context.BackgroundColor();
         // Row by row, the unused ones last.
         std::array<std::array<float, 3>, 10> tiles;
@@ -328,12 +334,13 @@ void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effe
         for (std::size_t i = 0; i < tiles.size(); ++i) {
             const auto [row, column, number] = tiles[i];
             values.extra[kFirstTile + i] = {column, row, 0, 0};
-            values.textures[i] = instance.Parameter(2 + static_cast<int>(number))->AsTexture();
+            values.textures[i] =
+                instance.Parameter(kImageValues["TileTexture0"] + static_cast<int>(number))->AsTexture();
             columns += row == tiles[0][0] ? 1 : 0;
         }
         values.extra[2].w = columns;
         values.extraCount = kMostExtra;
-        if (Number(instance, 16) != 0)
+        if (Number(instance, kImageValues["TextureAlphaFlag"]) != 0)
             values.flags |= kTexelAlpha;
         if (values.extra[0].x != 1 || values.extra[0].y != 1 || values.extra[0].z != 0)
             values.flags |= kAdjusted;
@@ -341,25 +348,28 @@ void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effe
         break;
     }
     case Kind::Copy: {
-        AParameter* picture = instance.Parameter(0);
+        AParameter* picture = instance.Parameter(kSceneValues["gScene"]);
         values.flags |= kTextured;
         values.textures[0] = picture ? picture->AsTexture() : nullptr;
         values.textureCount = 1;
         break;
     }
-    case Kind::ShadowMoments:
-    case Kind::ShadowBlur: {
+    case Kind::ShadowMoments: {
+        const float2 exponents = instance.Parameter(kDepthPictureValues["gExpFactor"])->AsFloat2();
         values.flags |= kTextured;
-        values.textures[0] = instance.Parameter(0)->AsTexture();
+        values.textures[0] = instance.Parameter(kDepthPictureValues["gDepthMapTex"])->AsTexture();
         values.textureCount = 1;
-        values.extra[0] = effect.Options();
-        if (effect.LookKind() == Kind::ShadowMoments) {
-            const float2 exponents = instance.Parameter(2)->AsFloat2();
-            values.extra[0] = {effect.Options().x, exponents.x, exponents.y, 0};
-        }
+        values.extra[0] = {effect.Options().x, exponents.x, exponents.y, 0};
         values.extraCount = 1;
         break;
     }
+    case Kind::ShadowBlur:
+        values.flags |= kTextured;
+        values.textures[0] = instance.Parameter(kSourceValues["gSourceTex"])->AsTexture();
+        values.textureCount = 1;
+        values.extra[0] = effect.Options();
+        values.extraCount = 1;
+        break;
     case Kind::ShadowsOnly:
         values.colour = context.ExtraColorAndAlpha();
         values.flags |= kNeedsView | kLit;
@@ -368,10 +378,10 @@ void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effe
         break;
     case Kind::StylePicture:
         values.flags |= kTextured;
-        values.textures[0] = instance.Parameter(0)->AsTexture();
-        values.textures[1] = instance.Parameter(1)->AsTexture();
+        values.textures[0] = instance.Parameter(kStyleValues["picture"])->AsTexture();
+        values.textures[1] = instance.Parameter(kStyleValues["ids"])->AsTexture();
         values.textureCount = 2;
-        values.extra[0] = {Number(instance, 2), 0, 0, 0};
+        values.extra[0] = {Number(instance, kStyleValues["id"]), 0, 0, 0};
         values.extraCount = 1;
         break;
     case Kind::ScreenEffect: {
@@ -380,7 +390,7 @@ void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effe
         for (int i = 0; i < values.textureCount; ++i)
             values.textures[i] = instance.Parameter(i)->AsTexture();
         values.extraCount = 10;
-        const std::vector<float>& given = instance.Parameter(10)->AsFloatArray();
+        const std::vector<float>& given = instance.Parameter(kScreenValues["values"])->AsFloatArray();
         for (std::size_t i = 0; i < std::min<std::size_t>(given.size(), 40); ++i)
             values.extra[i / 4][static_cast<int>(i % 4)] = given[i];
         break;
@@ -400,8 +410,8 @@ void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effe
         for (int i = 0; i < values.textureCount; ++i)
             values.textures[i] = instance.Parameter(i)->AsTexture();
         values.extraCount = effect.LookKind() == Kind::Spread ? 10 : 3;
-        values.ordered = instance.Parameter(4)->AsBool();
-        const std::vector<float>& given = instance.Parameter(3)->AsFloatArray();
+        values.ordered = instance.Parameter(kPicturesValues["UseDrawOrderZ"])->AsBool();
+        const std::vector<float>& given = instance.Parameter(kPicturesValues["values"])->AsFloatArray();
         for (std::size_t i = 0; i < std::min(given.size(), std::size_t(values.extraCount) * 4); ++i)
             values.extra[i / 4][static_cast<int>(i % 4)] = given[i];
         break;
