@@ -97,10 +97,7 @@ bool GLDevice::Open() {
     glCreateFramebuffers(1, &mCopyFramebuffer);
     glBindFramebuffer(GL_FRAMEBUFFER, mDrawFramebuffer);
 
-    glCreateBuffers(1, &mLights);
-    glNamedBufferStorage(mLights, sizeof(GLShaders::LightBlock), nullptr, GL_DYNAMIC_STORAGE_BIT);
-    glBindBufferBase(GL_UNIFORM_BUFFER, 0, mLights);
-
+    mState->lights.Open();
     const std::uint8_t nothing[4] = {};
     glCreateTextures(GL_TEXTURE_2D, 1, &mEmptyTexture);
     glTextureStorage2D(mEmptyTexture, 1, GL_RGBA8, 1, 1);
@@ -168,7 +165,7 @@ void GLDevice::Leave() {
 
 void GLDevice::DropUnused() {
     if (Enter())
-        for (GLShadowMaps& maps : mState->shadowMaps)
+        for (GLShadowMaps& maps : mState->lights.ShadowMaps())
             maps.DropUnused();
 }
 

@@ -181,8 +181,6 @@ private:
     // With its own way of being sampled; 0: none.
     void BindTexture(int unit, GLuint name);
     void BindTiles(GLShaders::Values& values, ADrawContext& context);
-    // Those that reach the mesh. Answers what programs are to be made for: GLShaders::Lighting.
-    std::uint32_t BindLights(ADrawContext& context, const SimpleMesh& mesh);
     // Null on failure.
     std::shared_ptr<GLTexture> MakeTexture(const ASimpleTexture& texture);
     // Whether copies of the target may share its pixels.
@@ -226,7 +224,7 @@ private:
     bool mFarSidesFirst = false;
     int mLastOnce = -1; // -1: the stencil buffer holds nothing known
     GLuint mDrawFramebuffer = 0, mReadFramebuffer = 0, mCopyFramebuffer = 0;
-    GLuint mLights = 0, mEmptyTexture = 0;
+    GLuint mEmptyTexture = 0;
     GLuint mSamplers[5][5][2] = {};
     AutoPtr<ATarget> mColour, mDepth;
     bool mPrepared = false;

@@ -2,24 +2,16 @@
 
 #include "render/device/AVirtualDevice.h"
 #include "render/device/TextureInstance.h"
-#include "render/effects/Lights.h"
 #include "render/effects/StockEffect.h"
 #include "render/effects/StockEffects.h"
-#include "render/fragments/AFragment.h"
 #include "render/meshes/SeenPlanes.h"
 #include "render/opengl/GLFormats.h"
 
 #include <algorithm>
-#include <bitset>
 
 namespace VYR::Devices {
 
 namespace {
-
-bool IsDistant(LightInstance& light) {
-    const int kind = light.LightProperties().Kind();
-    return kind == kDistantLight || (kind == kPhotometricLight && !light.LightingMode());
-}
 
 GLenum CompareFunction(int compare) {
     return compare >= kNever && compare <= kAlways ? GL_NEVER + static_cast<GLenum>(compare - kNever) : GL_LEQUAL;
@@ -278,156 +270,6 @@ void GLDevice::Compute(GLuint program, GLuint texture, int columns, int rows) {
     glDispatchCompute(static_cast<GLuint>(columns), static_cast<GLuint>(rows), 1);
     glMemoryBarrier(GL_TEXTURE_FETCH_BARRIER_BIT);
     BindTexture(0, GLuint(0));
-}
-
-std::uint32_t GLDevice::BindLights(ADrawContext& context, const SimpleMesh& mesh) {
-    State& state = *mState;
-    GraphicScheme* scheme = context.Scheme();
-    const int count = scheme ? std::min(scheme->Count(), GLShaders::kMaxLights) : 0;
-    const std::uint64_t change = BasicLightProperties::LastChange();
-    const Matrix4<double>& view = context.ExactViewMatrix();
-    const bool isSame = state.scheme == scheme && state.lightCount == count && state.lightChange == change;
-    if (!isSame) {
-        state.lamps.clear();
-        for (int i = 0; i < count; ++i)
-            if (LightInstance& light = *scheme->Light(i); !IsDistant(light))
-                state.lamps.emplace_back(i, light, scheme->mBrightness);
-    }
-    std::bitset<GLShaders::kMaxLights> lit;
-    for (int i = 0; i < count; ++i)
-        lit.set(static_cast<std::size_t>(i));
-    if (const float* own = state.lamps.empty() ? nullptr : mesh.ModelBox()) {
-        SBox3 box{{own[0], own[1], own[2]}, {own[3], own[4], own[5]}};
-        box.TransformAndRebox(context.ExactWorldMatrix());
-        for (const GLLamp& lamp : state.lamps)
-            lit.set(static_cast<std::size_t>(lamp.number), lamp.Reaches(box));
-    }
-    if (isSame && state.lightView == view && state.lit == lit)
-        return state.lighting;
-    ColourWaiting();
-    state.scheme = scheme;
-    state.lightCount = count;
-    state.lightChange = change;
-    state.lightView = view;
-    state.lit = lit;
-
-    GLShaders::LightBlock block{};
-    const Matrix4<double> back = view.Inverse();
-    block.world = ADevMatrix(back);
-    // Maps of moments can be blurred, those of depths can't.
-    const auto kindOf = [](const TextureInstance* map) -> std::size_t {
-        const EFormat format = map->TheTexture()->Format();
-        return format == ShadowHelper::kDepthFormat ? 0 : format == ShadowHelper::kMomentsFormat ? 2 : 1;
-    };
-    std::array<std::vector<TextureInstance*>, 3> maps;
-    for (int i = 0; i < count; ++i)
-        if (TextureInstance* map = scheme->Light(i)->LightProperties().ShadowMap(); map && map->TheTexture())
-            maps[kindOf(map)].push_back(map);
-    if (!isSame)
-        for (std::size_t kind = 0; kind < maps.size(); ++kind)
-            state.shadowMaps[kind].Take(*this, maps[kind]);
-    const auto placeOf = [&](const BasicLightProperties& light) {
-        const TextureInstance* map = light.ShadowMap();
-        return map && map->TheTexture() ? state.shadowMaps[kindOf(map)].Find(map) : nullptr;
-    };
-    std::vector<LightInstance*> lights;
-    for (int i = 0; i < count; ++i)
-        if (lit[static_cast<std::size_t>(i)])
-            lights.push_back(scheme->Light(i));
-    if (count > 0)
-        block.ambient = float4(scheme->Light(0)->LightProperties().AmbientColor(), 1);
-    block.count = static_cast<int>(lights.size());
-    const auto rest = std::stable_partition(lights.begin(), lights.end(), [&](LightInstance* light) {
-        return placeOf(light->LightProperties()) != nullptr;
-    });
-    block.shadowed = static_cast<int>(rest - lights.begin());
-    state.lighting = 0;
-    for (int i = 0; i < block.count; ++i) {
-        LightInstance& instance = *lights[static_cast<std::size_t>(i)];
-        BasicLightProperties& light = instance.LightProperties();
-        int kind = light.Kind();
-        float2 cone(-2, -3); // cosines: everything lies within
-        if (kind == kPhotometricLight) {
-            const int mode = instance.LightingMode() ? instance.LightingMode()->Kind() : -1;
-            if (mode == 2)
-                cone = light.SpotlightCone();
-            kind = mode < 0 ? kDistantLight : kPointLight;
-        } else if (kind == kSpotLight) {
-            const float2 angles = light.SpotlightCone();
-            cone = {std::cos(angles.x / 2), std::cos(angles.y / 2)};
-        }
-        const float factor = instance.mUnitFactor * scheme->mBrightness;
-        const float range = light.Range() > 0 ? light.Range() : 1e19f;
-        const double3 direction = view.TransformVector(double3(light.Direction()));
-        GLShaders::Light& out = block.lights[i];
-        out.position =
-            float4(float3(view.TransformPoint(light.Position())), kind == kDistantLight ? 0.0f : 1 + light.Nearest());
-        out.direction = float4(float3(Normalize(direction)), cone.x);
-        out.colour = float4(light.Color() * factor, std::min(cone.y, cone.x - 1e-4f));
-        out.specular = float4(light.SpecularColor() * factor, range);
-        out.attenuation = float4(light.Attenuation(), 0);
-
-        if (kind != kDistantLight)
-            state.lighting |= GLShaders::kLamps;
-        auto* const web = dynamic_cast<IESLightingMode*>(instance.LightingMode());
-        out.web.x = -1;
-        if (web && web->HasFile()) {
-            out.web.x = static_cast<float>(state.lightWebs.LayerOf(web));
-            state.lighting |= GLShaders::kWebs;
-        }
-
-        TextureInstance* map = light.ShadowMap();
-        const GLShadowMaps::Place* place = placeOf(light);
-        if (!place)
-            continue;
-        const bool cube = map->TheTexture()->Kind() == kTextureCube;
-        state.lighting |= (cube ? GLShaders::kCubeMaps : GLShaders::kFlatMaps) | GLShaders::kSharpMaps << kindOf(map);
-        const auto edge = static_cast<float>(map->TheTexture()->Width());
-        GLShaders::Shadow& shadow = block.shadows[i];
-        shadow.map = {static_cast<float>(place->layer), static_cast<float>(place->columns),
-                      static_cast<float>(place->first), edge};
-        const AFragment* reader = instance.Shadower() ? instance.Shadower()->Fragment() : nullptr;
-        const KString name = reader && reader->Name() ? reader->Name()->Text() : KString();
-        out.shadow = {cube ? -1.0f : 1.0f, light.ShadowRange().x, light.ShadowRange().y,
-                      name.starts_with(L"shadowerExpVar") ? 2.0f
-                      : name.starts_with(L"shadowerVar")  ? 1.0f
-                                                          : 0.0f};
-        out.attenuation.w = 2 / edge;
-        if (cube) {
-            Matrix4<double> around = back;
-            for (int c = 0; c < 3; ++c)
-                around.m[3][c] -= light.Position()[c];
-            shadow.place = ADevMatrix(around);
-        } else {
-            // Straight to the texture's pixels and to the depths in them.
-            Matrix4<double> toMap = back * light.ShadowTransform();
-            const double scale = Length(double3(toMap.m[0][0], toMap.m[1][0], toMap.m[2][0]));
-            out.attenuation.w /= static_cast<float>(std::max(scale, 1e-20));
-            const Matrix4<double> away = back * light.ShadowViewTransform();
-            const double near = light.ShadowRange().x, depth = std::max(light.ShadowRange().y - near, 1e-20);
-            const auto [x, y, layer] = place->Corner(0);
-            for (int r = 0; r < 4; ++r) {
-                const double w = toMap.m[r][3], one = r == 3 ? 1 : 0;
-                toMap.m[r][0] = (w + toMap.m[r][0]) * edge / 2 + w * x;
-                toMap.m[r][1] = (w - toMap.m[r][1]) * edge / 2 + w * y;
-                toMap.m[r][2] = (away.m[r][2] - one * near) / depth;
-            }
-            shadow.place = ADevMatrix(toMap);
-            shadow.map = {static_cast<float>(x), static_cast<float>(y), static_cast<float>(layer), edge};
-        }
-    }
-    if (block.shadowed == 1)
-        state.lighting |= GLShaders::kOneShadowed;
-    if (block.count <= GLShaders::kMostCounted)
-        state.lighting |= static_cast<std::uint32_t>(block.count) * GLShaders::kCounted;
-    const auto send = [&](const void* from, std::size_t size) {
-        const auto offset = static_cast<const char*>(from) - reinterpret_cast<const char*>(&block);
-        if (size > 0)
-            glNamedBufferSubData(mLights, offset, static_cast<GLsizeiptr>(size), from);
-    };
-    send(&block, offsetof(GLShaders::LightBlock, lights) + lights.size() * sizeof(GLShaders::Light));
-    send(block.shadows, static_cast<std::size_t>(block.shadowed) * sizeof(GLShaders::Shadow));
-    return state.lighting;
 }
 
 BodySteps& GLDevice::StepsIn(const ATarget* depth) {

@@ -3,12 +3,9 @@
 
 #include "render/opengl/GLDevice.h"
 #include "render/opengl/GLImageTiles.h"
-#include "render/opengl/GLLamp.h"
-#include "render/opengl/GLLightWebs.h"
+#include "render/opengl/GLLights.h"
 #include "render/opengl/GLShaders.h"
-#include "render/opengl/GLShadowMaps.h"
 
-#include <bitset>
 #include <cstring>
 #include <limits>
 
@@ -39,16 +36,7 @@ struct GLDevice::State {
     int scissorBox[4] = {0, 0, 0, 0};
     int planes = 0;
     GLuint textures[kTextureUnits] = {}, samplers[kTextureUnits] = {};
-    // What the buffer of lights holds.
-    GraphicScheme* scheme = nullptr;
-    std::uint64_t lightChange = ~0ull;
-    int lightCount = -1;
-    Matrix4<double> lightView;
-    std::vector<GLLamp> lamps; // of the scheme
-    std::bitset<GLShaders::kMaxLights> lit;
-    std::uint32_t lighting = 0;
-    std::array<GLShadowMaps, 3> shadowMaps; // by kind, in the order of their texture units
-    GLLightWebs lightWebs;
+    GLLights lights;
     GLImageTiles imageTiles;
     // Of vertex inputs, by name: what is attached to them.
     std::unordered_map<GLuint, Attached> attached;

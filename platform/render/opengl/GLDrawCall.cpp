@@ -223,16 +223,22 @@ void GLDevice::DrawCall::FindLook() {
             mClipPlanes[mClipPlaneCount++] = active[i];
     }
     GLShaders::Collect(mValues, mContext, *mGL.mEffect, *mGL.mInstance, mMesh, mInput->fields);
-    if (mValues.flags & GLShaders::kLit)
-        mLighting = mGL.BindLights(mContext, mMesh);
+    GLLights& lights = mState.lights;
+    if (mValues.flags & GLShaders::kLit) {
+        if (lights.Find(mContext, mMesh)) {
+            mGL.ColourWaiting();
+            lights.Send(mGL);
+        }
+        mLighting = lights.Lighting();
+    }
     if (!mContext.ReceivesShadow())
         mLighting &= ~(GLShaders::kAnyMaps | GLShaders::kOneShadowed);
     // At once: what waits to be coloured may read them, too.
     if (mLighting & GLShaders::kAnyMaps)
-        for (std::size_t kind = 0; kind < mState.shadowMaps.size(); ++kind)
-            mGL.BindTexture(GLShaders::kShadowMaps + static_cast<int>(kind), mState.shadowMaps[kind].Texture());
+        for (int kind = 0; const GLShadowMaps& maps : lights.ShadowMaps())
+            mGL.BindTexture(GLShaders::kShadowMaps + kind++, maps.Texture());
     if (mLighting & GLShaders::kWebs)
-        mGL.BindTexture(GLShaders::kLightWebs, mState.lightWebs.Texture());
+        mGL.BindTexture(GLShaders::kLightWebs, lights.Webs());
 }
 
 // What is flat takes its depth from its plane, a little before bodies, which stay where they are. Edges lie in the
