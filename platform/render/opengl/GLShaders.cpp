@@ -78,6 +78,101 @@ float Number(EffectInstance& instance, int index) {
     return parameter ? parameter->AsFloat() : 0;
 }
 
+void Material(GLShaders::Values& values, ADrawContext& context, BasicMaterialEffectInstance& material) {
+    Diffuse(values, context, material.DiffuseColorSource(), material.DiffuseColor(), material.Opacity(),
+            material.VertexColorAlphaFlag());
+    Picture(values, material.BaseTexture(), material.BaseTextureAlphaFlag(), material.BaseTextureBlendMode() == 1);
+    values.ordered = material.UseDrawOrderZ();
+    values.flags |= GLShaders::kNeedsView | GLShaders::kLit;
+    values.extra[0] = With(material.SpecularColor(), material.Glossiness());
+    values.extra[1] = With(material.AmbientColor(), material.SelfIllumination());
+    // The first light's ambient colour is that of the scene.
+    const GraphicScheme* lights = context.Scheme();
+    const bool isLit = lights && lights->Count() > 0;
+    const float3 around = isLit ? lights->Light(0)->LightProperties().AmbientColor() : float3();
+    for (int i = 0; i < 3; ++i)
+        values.extra[1][i] *= around[i];
+    values.extra[2] = With(material.EmissiveColor(), 1);
+    values.extra[3] = {0, material.ReliefDepth(), material.ReliefHasNormals() ? 1.0f : 0.0f, 0};
+    values.extraCount = 4;
+    constexpr float kSeen = 1.0f / 512;
+    if (values.extra[0].w > 0 && std::max({values.extra[0].x, values.extra[0].y, values.extra[0].z}) >= kSeen)
+        values.flags |= GLShaders::kShiny;
+    const BasicMaterialEffectInstance::Patterns patterns = material.SolidPatterns();
+    for (std::size_t i = 0; i < patterns.size(); ++i)
+        Solid(values, i, patterns[i]);
+    TextureInstance* const maps[] = {material.SpecularTexture(), material.OpacityTexture(), material.ReliefTexture()};
+    for (int i = 0; i < GLShaders::kMaxMaterialMaps; ++i)
+        if (maps[i]) {
+            values.maps[i] = maps[i];
+            values.flags |= GLShaders::kSpecularMap << i;
+            if (maps[i]->Matrix())
+                values.placement = *maps[i]->Matrix();
+        }
+}
+
+void Gradient(GLShaders::Values& values, EffectInstance& instance, const float* box) {
+    values.extra[0] = Vector(instance, kGradientValues["Color1"]);
+    values.extra[1] = Vector(instance, kGradientValues["Color2"]);
+    values.extra[2] = {0, 0, 1, 1};
+    if (box)
+        values.extra[2] = {box[0], box[1], box[3] > box[0] ? 1 / (box[3] - box[0]) : 0,
+                           box[4] > box[1] ? 1 / (box[4] - box[1]) : 0};
+    values.extra[3] = {Number(instance, kGradientValues["Type"]), Number(instance, kGradientValues["InvertFlag"]), 0,
+                       0};
+    values.extraCount = 4;
+    values.ordered = Number(instance, kGradientValues["UseDrawOrderZ"]) != 0;
+    if (AParameter* matrix = instance.Parameter(kGradientValues["Transform"]); matrix && matrix->IsSet())
+        values.placement = matrix->AsMatrix();
+}
+
+void Gooch(GLShaders::Values& values, ADrawContext& context, EffectInstance& instance) {
+    const auto source = static_cast<int>(Number(instance, kGoochValues["VertexColorSource"]));
+    Diffuse(values, context, source, {1, 1, 1}, 1, Number(instance, kGoochValues["VertexColorAlphaFlag"]) != 0);
+    values.flags |= GLShaders::kNeedsView;
+    values.extra[0] = Vector(instance, kGoochValues["LightDirection"]);
+    values.extra[0].w = Number(instance, kGoochValues["Shininess"]);
+    values.extra[1] = {Number(instance, kGoochValues["DiffuseCool"]), Number(instance, kGoochValues["DiffuseWarm"]), 0,
+                       0};
+    values.extra[2] = Vector(instance, kGoochValues["HighlightColor"]);
+    values.extraCount = 3;
+}
+
+void RasterImage(GLShaders::Values& values, ADrawContext& context, EffectInstance& instance, bool isOrdered) {
+    values.colour =
+        With(instance.Parameter(kImageValues["Color"])->AsFloat3(), Number(instance, kImageValues["Opacity"]));
+    values.flags |= GLShaders::kTextured;
+    values.textureCount = 10;
+    const float2 size = instance.Parameter(kImageValues["ImageSize"])->AsFloat2();
+    const std::vector<float>& indices = instance.Parameter(kImageValues["TileIndices"])->AsFloatArray();
+    values.extra[0] = {Number(instance, kImageValues["Brightness"]), Number(instance, kImageValues["Contrast"]),
+                       Number(instance, kImageValues["Fade"]) / 100, Number(instance, kImageValues["Scale"])};
+    values.extra[1] = {size.x, size.y, Number(instance, kImageValues["TileSize"]),
+                       Number(instance, kImageValues["TextureDecalFlag"])};
+    values.extra[2] = context.BackgroundColor();
+    // Row by row, the unused ones last.
+    std::array<std::array<float, 3>, 10> tiles;
+    for (std::size_t i = 0; i < tiles.size(); ++i) {
+        const bool isThere = 2 * i + 1 < indices.size() && indices[2 * i] >= 0;
+        tiles[i] = {isThere ? indices[2 * i + 1] : 1e9f, isThere ? indices[2 * i] : -1, static_cast<float>(i)};
+    }
+    std::ranges::sort(tiles);
+    float columns = 0;
+    for (std::size_t i = 0; i < tiles.size(); ++i) {
+        const auto [row, column, number] = tiles[i];
+        values.extra[GLShaders::kFirstTile + i] = {column, row, 0, 0};
+        values.textures[i] = instance.Parameter(kImageValues["TileTexture0"] + static_cast<int>(number))->AsTexture();
+        columns += row == tiles[0][0] ? 1 : 0;
+    }
+    values.extra[2].w = columns;
+    values.extraCount = GLShaders::kMostExtra;
+    if (Number(instance, kImageValues["TextureAlphaFlag"]) != 0)
+        values.flags |= GLShaders::kTexelAlpha;
+    if (values.extra[0].x != 1 || values.extra[0].y != 1 || values.extra[0].z != 0)
+        values.flags |= GLShaders::kAdjusted;
+    values.ordered = isOrdered;
+}
+
 } // namespace
 
 GLShaders::Key::Key(Kind kind, std::uint32_t flags, std::uint32_t fields) : flags(flags), kind(kind) {
@@ -231,69 +326,15 @@ void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effe
         values.smooth = solid.AntialiasEnabled();
         break;
     }
-    case Kind::BasicMaterial: {
-        auto& material = static_cast<BasicMaterialEffectInstance&>(instance);
-        Diffuse(values, context, material.DiffuseColorSource(), material.DiffuseColor(), material.Opacity(),
-                material.VertexColorAlphaFlag());
-        Picture(values, material.BaseTexture(), material.BaseTextureAlphaFlag(), material.BaseTextureBlendMode() == 1);
-        values.ordered = material.UseDrawOrderZ();
-        values.flags |= kNeedsView | kLit;
-        values.extra[0] = With(material.SpecularColor(), material.Glossiness());
-        values.extra[1] = With(material.AmbientColor(), material.SelfIllumination());
-        // The first light's ambient colour is that of the scene.
-        const GraphicScheme* lights = context.Scheme();
-        const bool isLit = lights && lights->Count() > 0;
-        const float3 around = isLit ? lights->Light(0)->LightProperties().AmbientColor() : float3();
-        for (int i = 0; i < 3; ++i)
-            values.extra[1][i] *= around[i];
-        values.extra[2] = With(material.EmissiveColor(), 1);
-        values.extra[3] = {0, material.ReliefDepth(), material.ReliefHasNormals() ? 1.0f : 0.0f, 0};
-        values.extraCount = 4;
-        constexpr float kSeen = 1.0f / 512;
-        if (values.extra[0].w > 0 && std::max({values.extra[0].x, values.extra[0].y, values.extra[0].z}) >= kSeen)
-            values.flags |= kShiny;
-        const BasicMaterialEffectInstance::Patterns patterns = material.SolidPatterns();
-        for (std::size_t i = 0; i < patterns.size(); ++i)
-            Solid(values, i, patterns[i]);
-        TextureInstance* const maps[] = {material.SpecularTexture(), material.OpacityTexture(),
-                                         material.ReliefTexture()};
-        for (int i = 0; i < kMaxMaterialMaps; ++i)
-            if (maps[i]) {
-                values.maps[i] = maps[i];
-                values.flags |= kSpecularMap << i;
-                if (maps[i]->Matrix())
-                    values.placement = *maps[i]->Matrix();
-            }
+    case Kind::BasicMaterial:
+        Material(values, context, static_cast<BasicMaterialEffectInstance&>(instance));
         break;
-    }
-    case Kind::Gradient: {
-        const float* box = mesh.ModelBox();
-        values.extra[0] = Vector(instance, kGradientValues["Color1"]);
-        values.extra[1] = Vector(instance, kGradientValues["Color2"]);
-        values.extra[2] = {0, 0, 1, 1};
-        if (box)
-            values.extra[2] = {box[0], box[1], box[3] > box[0] ? 1 / (box[3] - box[0]) : 0,
-                               box[4] > box[1] ? 1 / (box[4] - box[1]) : 0};
-        values.extra[3] = {Number(instance, kGradientValues["Type"]), Number(instance, kGradientValues["InvertFlag"]),
-                           0, 0};
-        values.extraCount = 4;
-        values.ordered = Number(instance, kGradientValues["UseDrawOrderZ"]) != 0;
-        if (AParameter* matrix = instance.Parameter(kGradientValues["Transform"]); matrix && matrix->IsSet())
-            values.placement = matrix->AsMatrix();
+    case Kind::Gradient:
+        Gradient(values, instance, mesh.ModelBox());
         break;
-    }
-    case Kind::Gooch: {
-        const auto source = static_cast<int>(Number(instance, kGoochValues["VertexColorSource"]));
-        Diffuse(values, context, source, {1, 1, 1}, 1, Number(instance, kGoochValues["VertexColorAlphaFlag"]) != 0);
-        values.flags |= kNeedsView;
-        values.extra[0] = Vector(instance, kGoochValues["LightDirection"]);
-        values.extra[0].w = Number(instance, kGoochValues["Shininess"]);
-        values.extra[1] = {Number(instance, kGoochValues["DiffuseCool"]), Number(instance, kGoochValues["DiffuseWarm"]),
-                           0, 0};
-        values.extra[2] = Vector(instance, kGoochValues["HighlightColor"]);
-        values.extraCount = 3;
+    case Kind::Gooch:
+        Gooch(values, context, instance);
         break;
-    }
     case Kind::Zebra:
         values.flags |= kNeedsView;
         values.extra[0] = With(instance.Parameter(kZebraValues["StripeColor0"])->AsFloat3(), 1);
@@ -311,42 +352,9 @@ void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effe
         values.extraCount = 2;
         break;
     }
-    case Kind::RasterImage: {
-        values.colour =
-            With(instance.Parameter(kImageValues["Color"])->AsFloat3(), Number(instance, kImageValues["Opacity"]));
-        values.flags |= kTextured;
-        values.textureCount = 10;
-        const float2 size = instance.Parameter(kImageValues["ImageSize"])->AsFloat2();
-        const std::vector<float>& indices = instance.Parameter(kImageValues["TileIndices"])->AsFloatArray();
-        values.extra[0] = {Number(instance, kImageValues["Brightness"]), Number(instance, kImageValues["Contrast"]),
-                           Number(instance, kImageValues["Fade"]) / 100, Number(instance, kImageValues["Scale"])};
-        values.extra[1] = {size.x, size.y, Number(instance, kImageValues["TileSize"]),
-                           Number(instance, kImageValues["TextureDecalFlag"])};
-        values.extra[2] = context.BackgroundColor();
-        // Row by row, the unused ones last.
-        std::array<std::array<float, 3>, 10> tiles;
-        for (std::size_t i = 0; i < tiles.size(); ++i) {
-            const bool isThere = 2 * i + 1 < indices.size() && indices[2 * i] >= 0;
-            tiles[i] = {isThere ? indices[2 * i + 1] : 1e9f, isThere ? indices[2 * i] : -1, static_cast<float>(i)};
-        }
-        std::ranges::sort(tiles);
-        float columns = 0;
-        for (std::size_t i = 0; i < tiles.size(); ++i) {
-            const auto [row, column, number] = tiles[i];
-            values.extra[kFirstTile + i] = {column, row, 0, 0};
-            values.textures[i] =
-                instance.Parameter(kImageValues["TileTexture0"] + static_cast<int>(number))->AsTexture();
-            columns += row == tiles[0][0] ? 1 : 0;
-        }
-        values.extra[2].w = columns;
-        values.extraCount = kMostExtra;
-        if (Number(instance, kImageValues["TextureAlphaFlag"]) != 0)
-            values.flags |= kTexelAlpha;
-        if (values.extra[0].x != 1 || values.extra[0].y != 1 || values.extra[0].z != 0)
-            values.flags |= kAdjusted;
-        values.ordered = effect.Ordered();
+    case Kind::RasterImage:
+        RasterImage(values, context, instance, effect.Ordered());
         break;
-    }
     case Kind::Copy: {
         AParameter* picture = instance.Parameter(kSceneValues["gScene"]);
         values.flags |= kTextured;
