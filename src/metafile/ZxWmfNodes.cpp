@@ -381,15 +381,17 @@ void paintItems(const WmfNode& node, const GsNodeItems& items, WmfPage& page) {
 void addFaces(const WmfNode& node, WmfFaces& bodies, std::vector<WmfCovers::Area>& flat) {
     for (const auto& item : node.items()) {
         const auto* mesh = InterfaceOf<SimpleMesh>(item->RenderGeometry());
-        if (!mesh || mesh->PrimitiveType() <= kLineStrip ||
-            (!item->RenderHidden() && item->EffectInst() &&
-             item->EffectInst()->IsTransparent(node.drawContext, node.state.Level())))
+        if (!mesh || mesh->PrimitiveType() <= kLineStrip)
             continue;
         const WmfProjection projection = node.projectionOfItems(item.Get());
         const MeshReader reader(mesh->VertexBuffer(), mesh->IndexBuffer());
-        const std::vector<Coat> coats = coatsOf(node, *item, *mesh);
         WmfCovers::Area area;
         area.isPainted = !item->RenderHidden() && isPainted(node, *item, reader, mesh->PrimitiveType(), projection);
+        // Paint is opaque on paper. Nothing may be painted that covers nothing: what lies below would be laid on it.
+        if (!area.isPainted && !item->RenderHidden() && item->EffectInst() &&
+            item->EffectInst()->IsTransparent(node.drawContext, node.state.Level()))
+            continue;
+        const std::vector<Coat> coats = coatsOf(node, *item, *mesh);
         const uint32_t colour =
             area.isPainted && coats.size() == 1 && !coats[0].takesVertexColors ? coats[0].colour : WmfFaces::kUnpainted;
         reader.Triangles(mesh->PrimitiveType(), [&](uint32_t number, uint32_t a, uint32_t b, uint32_t c) {

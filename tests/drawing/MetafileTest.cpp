@@ -298,6 +298,30 @@ TEST_P(MetafileTest, thingsLieOnEachOtherAsInTheWindow) {
         }
 }
 
+TEST_P(MetafileTest, seeThroughThingsAreOpaqueOnPaper) {
+    add({}, trueColor(kGreen), script::polygon({{5, 5, 0}, {95, 5, 0}, {95, 95, 0}, {5, 95, 0}}));
+    add({}, trueColor(kBlue), script::line({0, 30, 1}, {99, 35, 4})); // below what follows
+    Entity* const things[] = {
+        add({}, trueColor(kRed),
+            [](auto&, auto& geometry) {
+                geometry.cylinder({30, 30, 0}, {0, 0, 20}, 15);
+            }),
+        add({}, trueColor(kRed), script::polygon({{55, 15, 5}, {85, 15, 5}, {85, 45, 20}, {55, 45, 20}})),
+        add({}, trueColor(kRed), script::polygon({{55, 55, 5}, {85, 55, 5}, {85, 85, 5}, {55, 85, 5}}))};
+    const auto onPaper = [&] {
+        draw();
+        windows::MemoryDeviceContext paper(kSize, kSize);
+        paint(page(kSize, kSize), &paper);
+        return paper.pixels();
+    };
+    const std::vector<uint32_t> opaque = onPaper();
+    for (const auto& [x, y] : {std::pair(30, 30), {70, 30}, {70, 70}})
+        EXPECT_EQ(opaque[size_t((kSize - y) * kSize + x)] & 0xFFFFFF, kRed) << x << ' ' << y;
+    for (Entity* thing : things)
+        change(thing, [](Entity& entity) { entity.setTransparency(ZxCmTransparency(0x02000080)); });
+    EXPECT_EQ(onPaper(), opaque);
+}
+
 TEST_P(MetafileTest, linesWithoutEndStayBeforeTheEyeAndBehindBodies) {
     add({}, trueColor(0x808000), [](auto&, auto& geometry) {
         geometry.box({30, 30, 0}, {40, 0, 0}, {0, 40, 0}, {0, 0, 40});
