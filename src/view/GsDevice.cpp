@@ -43,6 +43,15 @@ ZxDbGlobals& hostGlobals() {
     ZxDbHostApplicationServices* services = zxdbHostApplicationServices();
     return services && services->globals() ? *services->globals() : ZxDbGlobals::defaults();
 }
+
+/// After a change of how the device draws.
+void showAnew(const std::vector<GsView*>& views) {
+    for (GsView* view : views)
+        if (view->renderer()) {
+            view->invalidateAll();
+            view->setInvalid(true);
+        }
+}
 } // namespace
 
 GsDrawThread* GsDevice::drawThread() { return GsGlobals::get().drawThread; }
@@ -431,11 +440,7 @@ void GsDevice::setFontKerningDisplay(bool on) {
     m_fontKerning = {on, GsChangeCounter::next()};
     if (GsDrawThread* thread = drawThread())
         thread->setFontKerningDisplay(m_drawDevice, on);
-    for (GsView* view : m_views)
-        if (view->renderer()) {
-            view->invalidateAll();
-            view->setInvalid(true);
-        }
+    showAnew(m_views);
 }
 
 void GsDevice::setLineWeightDisplay(bool on) {
@@ -476,8 +481,10 @@ void GsDevice::updateLineWeights() {
     const double pixels = (double(m_maxX) + 1) * (double(m_maxY) + 1);
     const double share = pixels < m_lineWeights.mode ? pixels / m_lineWeights.mode : 1.0;
     if (m_lineWeightTable != former || m_lineWeights.current != config.currentLineWeight ||
-        m_lineWeights.share != share)
+        m_lineWeights.share != share) {
         m_lineWeights.stamp = GsChangeCounter::next();
+        showAnew(m_views);
+    }
     m_lineWeights.current = config.currentLineWeight;
     m_lineWeights.share = share;
     if (GsDrawThread* thread = drawThread())

@@ -164,6 +164,11 @@ void GsView::setDevice(GsDevice* device) {
     }
     if (!m_renderer)
         setRenderer(device->createViewRenderer(*this, m_viewport.rect));
+    // To a view from another device its settings are new, however long it has had them.
+    const GsDeviceState::LineWeights& weights = device->lineWeights();
+    GsStamped<bool>& known = m_deviceSettings.lineWeightDisplay;
+    if (known.stamp != 0 && known.stamp != weights.stamp)
+        known = {weights.display, GsChangeCounter::next()};
     m_parameters.mirrorMode.set(Spanlet::global()->config()->mirrorMode);
     m_parameters.updateMatrices(false);
     m_parameters.updateStamp();

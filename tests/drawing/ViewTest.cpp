@@ -41,6 +41,33 @@ TEST_P(View, leavesTheWindowAndComesBackWithItsContent) {
     }
 }
 
+TEST_P(View, drawsLinesAsWideAsItsDeviceSays) {
+    const auto wide = [](ZxGiSubEntityTraits& traits, auto&) { traits.setLineWeight(211); };
+    add({}, trueColor(kRed), wide, script::polyline({{10, 50, 0}, {90, 50, 0}}));
+    windows::Window otherWindow(kSize, kSize);
+    ZxGsDevice* other = kernel->createDevice(&otherWindow, 0);
+    const auto isWide = [](const windows::Window& in) {
+        int width = 0, height = 0;
+        return (in.frame(width, height)[size_t(kSize - 1 - 54) * kSize + 50] & 0xFFFFFF) == kRed;
+    };
+    for (const bool on : {true, false}) {
+        GetQorInternalServicesInstance()->setLineWeightDisplay(other, !on);
+        GetQorInternalServicesInstance()->setLineWeightDisplay(device, on);
+        EXPECT_FALSE(device->isValid()) << on;
+        draw();
+        EXPECT_EQ(isWide(window), on);
+        device->erase(view);
+        other->add(view);
+        other->update(nullptr, false);
+        EXPECT_EQ(isWide(otherWindow), !on) << "moved";
+        other->erase(view);
+        device->add(view);
+        draw();
+        EXPECT_EQ(isWide(window), on) << "back";
+    }
+    kernel->deleteDevice(other);
+}
+
 TEST_P(View, isDrawnOnceItComesIntoSight) {
     band(50);
     device->erase(view);
