@@ -40,8 +40,8 @@ void Container::set(const wchar_t* name, std::optional<std::wstring> value) {
 }
 
 Container& envVars() {
-    static auto* const container = new Container;
-    return *container;
+    static Container container;
+    return container;
 }
 
 } // namespace Settings

@@ -14,8 +14,8 @@ struct Log {
 };
 
 Log& log() {
-    static auto* const theLog = new Log;
-    return *theLog;
+    static Log theLog;
+    return theLog;
 }
 
 } // namespace

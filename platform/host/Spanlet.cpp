@@ -1,8 +1,8 @@
 #include "host/Spanlet.h"
 
 Spanlet* Spanlet::global() {
-    static auto* const bridge = new Spanlet;
-    return bridge;
+    static Spanlet bridge;
+    return &bridge;
 }
 
 void Spanlet::setThreaded(bool on) {

@@ -19,8 +19,8 @@
 namespace {
 
 std::set<const ZxDbDatabase*>& liveDatabases() {
-    static auto* const databases = new std::set<const ZxDbDatabase*>;
-    return *databases;
+    static std::set<const ZxDbDatabase*> databases;
+    return databases;
 }
 
 } // namespace

@@ -13,8 +13,8 @@ ZxDbEntity* regenEntity = nullptr;
 int ignorePlotStyleSettings = 0;
 
 std::wstring& materialFolder() {
-    static auto* const folder = new std::wstring;
-    return *folder;
+    static std::wstring folder;
+    return folder;
 }
 
 /// Begins every compressed block.

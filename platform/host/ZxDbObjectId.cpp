@@ -8,8 +8,8 @@
 namespace {
 
 std::unordered_map<ZxDbObjectId, ZxDbObjectId>& redirections() {
-    static auto* const table = new std::unordered_map<ZxDbObjectId, ZxDbObjectId>;
-    return *table;
+    static std::unordered_map<ZxDbObjectId, ZxDbObjectId> table;
+    return table;
 }
 
 } // namespace

@@ -5,8 +5,8 @@
 #include <algorithm>
 
 ZxGiDrawableEvent* ZxGiDrawableEvent::instance() {
-    static auto* const event = new ZxGiDrawableEvent;
-    return event;
+    static ZxGiDrawableEvent event;
+    return &event;
 }
 
 template <class F>

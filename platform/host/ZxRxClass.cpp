@@ -138,15 +138,14 @@ private:
     std::map<std::wstring, ZxRxClassSlot> m_slots;
 };
 
-/// Never destroyed: classes are tested until the process ends.
 Registry& registry() {
-    static Registry* const theRegistry = new Registry;
-    return *theRegistry;
+    static Registry theRegistry;
+    return theRegistry;
 }
 
 std::function<void(const wchar_t*)>& abortHook() {
-    static auto* const hook = new std::function<void(const wchar_t*)>;
-    return *hook;
+    static std::function<void(const wchar_t*)> hook;
+    return hook;
 }
 
 } // namespace

@@ -1,8 +1,8 @@
 #include "host/ZxRxVariablesDictionary.h"
 
 ZxRxVariablesDictionary* ZxRxVariablesDictionary::instance() {
-    static auto* const dictionary = new ZxRxVariablesDictionary;
-    return dictionary;
+    static ZxRxVariablesDictionary dictionary;
+    return &dictionary;
 }
 
 ZxRxVariable* ZxRxVariablesDictionary::getVariable(const wchar_t* name) {

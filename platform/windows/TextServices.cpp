@@ -67,7 +67,7 @@ public:
 };
 
 MultiLanguage& installed() {
-    static MachineFonts& fonts = *new MachineFonts;
+    static MachineFonts fonts;
     static MultiLanguage service{&fonts, &fonts};
     return service;
 }

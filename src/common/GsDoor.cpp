@@ -23,12 +23,12 @@ struct State {
     int32_t callbacks = 0;
     bool inside = false;                    ///< the system's code runs, not the host's
     uint64_t session = 0;                   ///< how many outermost calls there have been
-    std::deque<Waiting>* waiting = nullptr; ///< never destroyed: the host may end its last objects at the very end
+    std::deque<Waiting>* waiting = nullptr; ///< made when something has to wait
 };
 constinit State now;
 
 auto& handles() {
-    static auto& records = *new std::unordered_map<const void*, void*>;
+    static std::unordered_map<const void*, void*> records;
     return records;
 }
 

@@ -1,17 +1,12 @@
 #include "common/GsGlobals.h"
 
 #include "common/GsDoor.h"
-#include "common/GsSlot.h"
 #include "host/ZxDbHostApplicationServices.h"
 #include "host/ZxGsKernelReactor.h"
 
 namespace {
-/// Makes the shared state while the library is loaded, so that its thread is known as the main thread. The state itself
-/// outlives this: other exit-time code may still look at it.
-struct Lifetime {
-    Lifetime() { GsGlobals::get(); }
-    ~Lifetime() { GsSlotBase::clearAll(GsSlotLife::Process); }
-} lifetime;
+/// Made while the library is loaded, so that its thread is known as the main thread.
+[[maybe_unused]] const GsGlobals& madeAtStart = GsGlobals::get();
 } // namespace
 
 GsGlobals::GsGlobals() = default;
@@ -19,9 +14,9 @@ GsGlobals::GsGlobals() = default;
 constinit std::atomic<GsGlobals*> GsGlobals::s_globals{nullptr};
 
 GsGlobals& GsGlobals::make() {
-    static GsGlobals* const globals = new GsGlobals;
-    s_globals.store(globals, std::memory_order_release);
-    return *globals;
+    static GsGlobals globals;
+    s_globals.store(&globals, std::memory_order_release);
+    return globals;
 }
 
 void GsGlobals::notifyFrameCallbacks(ZxGsView* view, uint8_t flag) {

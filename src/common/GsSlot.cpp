@@ -19,7 +19,7 @@ void* GsSlotBase::exchange(void* object) {
     return old == object ? nullptr : old;
 }
 
-void GsSlotBase::clearAll(GsSlotLife life) {
+void GsSlotBase::clearAll() {
     GsSlotBase* kept = nullptr;
     GsSlotBase** keptEnd = &kept;
     while (true) {
@@ -31,7 +31,7 @@ void GsSlotBase::clearAll(GsSlotLife life) {
                 break;
             lastFilled = slot->m_next;
             slot->m_next = nullptr;
-            slot->m_listed = slot->m_life != life;
+            slot->m_listed = slot->m_life != GsSlotLife::Kernel;
         }
         if (slot->m_listed) {
             *keptEnd = slot;

@@ -4,14 +4,14 @@
 #include <memory>
 #include <utility>
 
-/// How long a slot's object lives: until the last kernel goes, or until the process ends.
+/// How long a slot's object lives: until the last kernel goes, or as long as the process.
 enum class GsSlotLife { Kernel, Process };
 
 /// The untyped part of GsSlot.
 class GsSlotBase {
 public:
-    /// Empties all slots of one life, the last filled first. Main thread, while no worker runs.
-    static void clearAll(GsSlotLife life);
+    /// Empties all slots that live as long as the kernel, the last filled first. Main thread, while no worker runs.
+    static void clearAll();
 
 protected:
     using Delete = void (*)(void*);

@@ -70,7 +70,7 @@ struct RoomList {
     }
 };
 
-/// Where the blocks of all sizes come from. Never destroyed.
+/// Where the blocks of all sizes come from.
 class BlockStore {
 public:
     struct Piece {
@@ -221,7 +221,7 @@ struct OwnPlaces {
     void put(void* object) { *static_cast<void**>(object) = std::exchange(released, object); }
 };
 
-/// Objects of one size. Never destroyed: objects may go when the program ends.
+/// Objects of one size.
 class Pool {
 public:
     OwnPlaces take(size_t size) {

@@ -13,7 +13,7 @@ struct Table {
 };
 
 Table& table() {
-    static Table& table = *new Table; // views may go after static objects have gone
+    static Table table;
     return table;
 }
 

@@ -219,7 +219,7 @@ void shutdownGraphicsKernel() {
         thread->resetVirtualDevice(nullptr, true);
         thread->send("release the virtual device", [] { storeVirtualDevice(nullptr); });
     }
-    GsSlotBase::clearAll(GsSlotLife::Kernel);
+    GsSlotBase::clearAll();
     if (globals.openGl)
         thread->vyrDeviceShutdown();
     unregisterStyleGraphPrototypes();

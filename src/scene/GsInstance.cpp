@@ -36,7 +36,7 @@ constexpr uint32_t drawnWhileInteractive = 0x8; // render flag
 
 /// Released instances that wait for the next flush. Main thread.
 std::vector<std::unique_ptr<GsInstance>>& pending() {
-    static auto& instances = *new std::vector<std::unique_ptr<GsInstance>>();
+    static std::vector<std::unique_ptr<GsInstance>> instances;
     return instances;
 }
 std::atomic<bool> immediateRelease{false};

@@ -6,9 +6,8 @@
 
 namespace {
 
-// Never destroyed: the host may destroy drawables while the process ends.
 auto& registry() {
-    static auto& nodes = *new GsPointerMap<ZxGiDrawable, GsNode>;
+    static GsPointerMap<ZxGiDrawable, GsNode> nodes;
     return nodes;
 }
 

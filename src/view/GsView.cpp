@@ -39,9 +39,8 @@ GsViewEntry::GsViewEntry() = default;
 GsViewEntry::~GsViewEntry() = default;
 
 namespace {
-/// Never destroyed: the host may end its last views while the process ends.
 std::set<GsView*, std::less<>>& allViews() {
-    static auto& views = *new std::set<GsView*, std::less<>>;
+    static std::set<GsView*, std::less<>> views;
     return views;
 }
 } // namespace

@@ -30,7 +30,7 @@ struct Registry {
     }
 };
 Registry& registry() {
-    static Registry& instance = *new Registry; // render nodes may outlive static objects
+    static Registry instance;
     return instance;
 }
 

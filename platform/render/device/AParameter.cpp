@@ -123,7 +123,7 @@ AParameter::Large& AParameter::Big() {
     return *mLarge;
 }
 const AParameter::Large& AParameter::Big() const {
-    static const Large& empty = *new Large;
+    static const Large empty{};
     return mLarge ? *mLarge : empty;
 }
 

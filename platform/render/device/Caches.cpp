@@ -26,7 +26,7 @@ struct Formats {
     std::vector<AutoPtr<AVertexFormat>> all;
 };
 Formats& SharedFormats() {
-    static Formats& formats = *new Formats;
+    static Formats formats;
     return formats;
 }
 } // namespace
@@ -418,7 +418,7 @@ void EffectInstanceCache::Clear() {
 // --- The sets -----------------------------------------------------------------------------------------------------
 
 Graphics::LineStyleCache* SysCacheManager::LineStyles() {
-    static Graphics::LineStyleCache& cache = *new Graphics::LineStyleCache;
+    static Graphics::LineStyleCache cache;
     return &cache;
 }
 

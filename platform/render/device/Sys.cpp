@@ -27,13 +27,13 @@ struct Journal {
     std::set<std::pair<const UString*, int>> refused;
 };
 Journal& TheLog() {
-    static Journal& log = *new Journal;
+    static Journal log;
     return log;
 }
 constexpr std::size_t kMostEntries = 1000;
 
 AMemoryQueryHandler& MachineMemory() {
-    static AMemoryQueryHandler& handler = *new AMemoryQueryHandler;
+    static AMemoryQueryHandler handler;
     return handler;
 }
 
@@ -112,7 +112,7 @@ AutoPtr<AVirtualDevice> Sys::CreateVirtualDevice(const ACreationParameters& aske
 
 VirtualDeviceList& Sys::VirtualDevices() {
     // Devices that nobody shut down are left to the end of the process.
-    static VirtualDeviceList& list = *new VirtualDeviceList;
+    static VirtualDeviceList list;
     return list;
 }
 
@@ -125,23 +125,23 @@ void Sys::Shutdown() {
 }
 
 SysCacheManager* Sys::Caches() {
-    static SysCacheManager& caches = *new SysCacheManager;
+    static SysCacheManager caches;
     return &caches;
 }
 Graphics::FragmentManager* Sys::DefaultFragmentManager() {
-    static Graphics::FragmentManager& manager = *new Graphics::FragmentManager;
+    static Graphics::FragmentManager manager;
     return &manager;
 }
 Graphics::StyleEngine* Sys::StyleEngine() {
-    static AutoPtr<Graphics::StyleEngine>& engine = *new AutoPtr<Graphics::StyleEngine>(new Graphics::StyleEngine);
+    static AutoPtr<Graphics::StyleEngine> engine(new Graphics::StyleEngine);
     return engine;
 }
 SystemShaderParameters& Sys::ShaderParameters() {
-    static SystemShaderParameters& parameters = *new SystemShaderParameters;
+    static SystemShaderParameters parameters;
     return parameters;
 }
 FileHandler& Sys::Files() {
-    static FileHandler& files = *new FileHandler;
+    static FileHandler files;
     return files;
 }
 

@@ -24,7 +24,7 @@ std::uint32_t BitOf(const VertexField& field) {
 // A number for each other layout, the same for the life of the process.
 std::uint32_t NumberOf(const std::vector<VertexField>& fields) {
     static std::mutex mutex;
-    static auto& layouts = *new std::vector<std::vector<VertexField>>;
+    static std::vector<std::vector<VertexField>> layouts;
     std::lock_guard lock(mutex);
     const auto found = std::find(layouts.begin(), layouts.end(), fields);
     const auto number = static_cast<std::uint32_t>(found - layouts.begin());

@@ -20,7 +20,7 @@ namespace {
 IRenderEffect* OwnOr(IRenderEffect* effect, const wchar_t* name) {
     if (dynamic_cast<ARenderEffect*>(effect))
         return effect;
-    static auto& spares = *new std::map<const UString*, AutoPtr<StockEffect>>;
+    static std::map<const UString*, AutoPtr<StockEffect>> spares;
     static std::mutex mutex;
     std::lock_guard lock(mutex);
     AutoPtr<StockEffect>& spare = spares[Intern(name)];

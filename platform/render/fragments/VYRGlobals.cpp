@@ -6,7 +6,7 @@
 namespace VYR::Tessaro {
 
 VYRGlobals* VYRGlobals::Instance() {
-    static Objects::AutoPtr<VYRGlobals>& instance = *new Objects::AutoPtr<VYRGlobals>(new VYRGlobals);
+    static Objects::AutoPtr<VYRGlobals> instance(new VYRGlobals);
     return instance;
 }
 

@@ -128,7 +128,7 @@ AutoPtr<PolygonClip> PolygonClip::Of(ClipPolyline<double>* boundary, bool invert
         AutoPtr<PolygonClip> Clip;
     };
     static std::mutex lock;
-    static std::vector<Made>& latest = *new std::vector<Made>; // things with the same boundaries come in a row
+    static std::vector<Made> latest; // things with the same boundaries come in a row
     const std::lock_guard guard(lock);
     const auto known = std::ranges::find_if(
         latest, [&](const Made& made) { return made.Boundary.Get() == boundary && made.Clip->mInvert == invert; });

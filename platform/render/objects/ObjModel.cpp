@@ -14,11 +14,11 @@ namespace {
 std::atomic<AOutOfMemoryHandler*> outOfMemoryHandler{nullptr};
 std::mutex textMutex;
 KString& LastErrorText() {
-    static KString& text = *new KString;
+    static KString text;
     return text;
 }
 KString& TemporaryFolder() {
-    static KString& text = *new KString;
+    static KString text;
     return text;
 }
 } // namespace
@@ -32,8 +32,7 @@ void* AFixedBlockAllocator::Allocate() { return ::operator new(mBlockSize, std::
 void AFixedBlockAllocator::Free(void* block) { ::operator delete(block); }
 
 ClassFactory& ObjModel::Factory() {
-    // Static objects of the system take their classes back at the very end.
-    static ClassFactory& factory = *new ClassFactory;
+    static ClassFactory factory;
     return factory;
 }
 
@@ -43,7 +42,7 @@ std::uint64_t ObjModel::NextUID() {
 }
 
 UniqueStringTable& ObjModel::StringTable() {
-    static UniqueStringTable& table = *new UniqueStringTable;
+    static UniqueStringTable table;
     return table;
 }
 
@@ -58,7 +57,7 @@ KString ObjModel::LastError() {
 }
 
 AMemoryMonitor& ObjModel::MemoryMonitor() {
-    static AMemoryMonitor& monitor = *new AMemoryMonitor;
+    static AMemoryMonitor monitor;
     return monitor;
 }
 

@@ -10,8 +10,7 @@ const UString* Intern(std::wstring_view text) {
         std::shared_mutex mutex;
         std::unordered_map<std::wstring_view, std::unique_ptr<UString>> names;
     };
-    // Names are used by static objects until the very end, so the table is never destroyed.
-    static Table& table = *new Table;
+    static Table table;
     {
         std::shared_lock lock(table.mutex);
         if (auto found = table.names.find(text); found != table.names.end())

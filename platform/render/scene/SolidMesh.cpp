@@ -89,7 +89,7 @@ AutoPtr<SimpleMesh> SolidMesh::ForOne(AVirtualDevice* device, const Solid& solid
 }
 
 SolidMesh::Known& SolidMesh::AllKnown() {
-    static Known& known = *new Known; // some may go when the program ends
+    static Known known;
     return known;
 }
 

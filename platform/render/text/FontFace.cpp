@@ -26,7 +26,7 @@ namespace {
 
 /// The library and its faces allow one user at a time.
 std::recursive_mutex& FontLock() {
-    static std::recursive_mutex& lock = *new std::recursive_mutex;
+    static std::recursive_mutex lock;
     return lock;
 }
 
@@ -302,7 +302,7 @@ std::wstring Lower(std::wstring text) {
 class FontList {
 public:
     static FontList& Get() {
-        static FontList& list = *new FontList;
+        static FontList list;
         return list;
     }
 
@@ -404,7 +404,7 @@ std::shared_ptr<FontFace> FontFace::Find(const TextStyle& style) {
         bool Bold = false, Italic = false;
         std::shared_ptr<FontFace> Face;
     };
-    static Found& last = *new Found;
+    static Found last;
     if (last.Face && last.Bold == bold && last.Italic == italic && last.Name == style.FontName)
         return last.Face;
     std::wstring name = style.FontName.substr(0, style.FontName.find(L','));

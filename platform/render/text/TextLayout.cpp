@@ -135,18 +135,18 @@ void TextLayout::AddFaces(Detail detail, std::vector<float>& points, std::vector
 
 std::atomic<int> TextGlobalSetting::Misc[4] = {2, 0, 0, 0};
 std::vector<std::wstring>& TextGlobalSetting::SHFontDirectories() {
-    static std::vector<std::wstring>& folders = *new std::vector<std::wstring>;
+    static std::vector<std::wstring> folders;
     return folders;
 }
 FontDeviceSetting& TextGlobalSetting::GetFontDeviceSetting() {
-    static FontDeviceSetting& setting = *new FontDeviceSetting;
+    static FontDeviceSetting setting;
     return setting;
 }
 void FontDeviceSetting::FontAlternateFunction(AFontAlternate* alternate) { mAlternate = alternate; }
 void TextGlobalSetting::InitializeDevice(AVirtualDevice*) {}
 void TextGlobalSetting::ReleaseDevice() {}
 const TextStyle& TextGlobalSetting::DefaultStyle() {
-    static const TextStyle& style = *new TextStyle;
+    static const TextStyle style{};
     return style;
 }
 

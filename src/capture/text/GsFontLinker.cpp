@@ -45,7 +45,7 @@ void installFontAlternate() {
 }
 
 HDC fontContext() {
-    static windows::MemoryDeviceContext& context = *new windows::MemoryDeviceContext(1, 1);
+    static windows::MemoryDeviceContext context(1, 1);
     return &context;
 }
 
@@ -55,7 +55,7 @@ uint8_t normalizeFontCharset(int32_t charset) {
 }
 
 GsFontLinker& GsFontLinker::get() {
-    static GsFontLinker& linker = *new GsFontLinker;
+    static GsFontLinker linker;
     return linker;
 }
 

@@ -22,7 +22,7 @@ GsVisualStyleAttribute* makeDefaultVisualStyle() {
 } // namespace
 
 GsAttributeCache& GsAttributeCache::get() {
-    static GsAttributeCache& cache = *new GsAttributeCache();
+    static GsAttributeCache cache;
     return cache;
 }
 

@@ -10,9 +10,9 @@
 namespace {
 
 using Pool = GsPool<GsAttributeContainer, 5>;
-/// Main thread. Never destroyed: containers may still come back while the process ends.
+/// Main thread.
 Pool& pool() {
-    static Pool& pool = *new Pool();
+    static Pool pool;
     return pool;
 }
 
@@ -73,8 +73,8 @@ GsPtr<GsContainer> GsAttributeContainer::optimized(GsViewState*, uint32_t, GsNod
 
 GsPtr<GsAttributeContainer> shareAttributeContainer(GsPtr<GsAttributeContainer> container) {
     // One for each hash: entities that differ in what isn't hashed don't make each other search.
-    static auto& known = *new std::unordered_map<size_t, GsPtr<GsAttributeContainer>>();
-    static const GsPtr<GsAttributeContainer>& empty = *new GsPtr<GsAttributeContainer>(new GsAttributeContainer());
+    static std::unordered_map<size_t, GsPtr<GsAttributeContainer>> known;
+    static const GsPtr<GsAttributeContainer> empty(new GsAttributeContainer());
     constexpr size_t kMost = 4096;
     if (!container || known.size() == kMost)
         known.clear();

@@ -15,9 +15,9 @@
 namespace {
 
 using Pool = GsPool<GsStdContainer, 5>;
-/// Main thread. Never destroyed: containers may still come back while the process ends.
+/// Main thread.
 Pool& pool() {
-    static Pool& pool = *new Pool();
+    static Pool pool;
     return pool;
 }
 

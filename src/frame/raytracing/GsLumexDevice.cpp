@@ -19,7 +19,7 @@ using namespace VYR::Lumex;
 namespace GsLumexDevice {
 
 State& state() {
-    static State& shared = *new State;
+    static State shared;
     return shared;
 }
 

@@ -13,8 +13,7 @@ GsMaterialNode::GsMaterialNode(ZxDbObjectId id, MaterialKind kind)
     : GsAttributeNode(id), m_material(new GsMaterial(kind == kGlobal)), m_kind(kind) {}
 
 const GsPtr<GsNode>& GsMaterialNode::nullNode() {
-    // Never destroyed: nodes in other static objects refer to it.
-    static const GsPtr<GsNode>& node = *new GsPtr<GsNode>(new GsNullMaterialNode);
+    static const GsPtr<GsNode> node(new GsNullMaterialNode);
     return node;
 }
 

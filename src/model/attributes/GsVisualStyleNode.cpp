@@ -14,10 +14,9 @@
 using Bundle = GsAttributeBundle;
 
 const GsPtr<GsNode>& GsVisualStyleNode::defaultNode() {
-    // Never destroyed: nodes in other static objects refer to it.
-    static const GsPtr<GsNode>& node = *[] {
-        auto* made = new GsPtr<GsNode>(new GsVisualStyleNode(ZxDbObjectId()));
-        (*made)->setValid();
+    static const GsPtr<GsNode> node = [] {
+        GsPtr<GsNode> made(new GsVisualStyleNode(ZxDbObjectId()));
+        made->setValid();
         return made;
     }();
     return node;

@@ -23,7 +23,7 @@ constexpr size_t kMaxStyles = 7;
 
 /// The style that each object with one of its own was last drawn with.
 std::map<uint64_t, GsVisualStyleEx>& objectStyles() {
-    static auto& styles = *new std::map<uint64_t, GsVisualStyleEx>;
+    static std::map<uint64_t, GsVisualStyleEx> styles;
     return styles;
 }
 
