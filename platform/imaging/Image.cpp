@@ -94,6 +94,10 @@ bool Image::allocate(Size size, std::shared_ptr<const DataModel> model, bool isB
     const int64_t row = (int64_t(size.width) * model->bitsPerPixel() + 7) / 8;
     if (row > INT32_MAX)
         throw IMVOException("image too wide");
+    // A small file can name a size that would keep the host busy for minutes.
+    constexpr int64_t kMostRead = int64_t(1) << 32; // pixels
+    if (isBeingRead && int64_t(size.width) * size.height > kMostRead)
+        throw IMVOException("image too large");
     m_own = PixelStore::make(size_t(row) * size_t(size.height));
     if (!m_own || (!isBeingRead && !m_own->makeRoom(m_own->size())))
         throw IMVOException("no memory for the image");

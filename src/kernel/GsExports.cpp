@@ -22,7 +22,7 @@ namespace {
 QorInternalServicesImp& services() { return QorInternalServicesImp::get(); }
 } // namespace
 
-ZxQorIntGraphicsKernel* AcquireGraphicsKernel(void*) { return &GsGraphicsKernel::acquire(); }
+ZxQorIntGraphicsKernel* AcquireGraphicsKernel(void*) { return GsGraphicsKernel::acquire(); }
 
 bool AddQorModelReactor(ZxGsModel* model, ZxGsModelReactor* reactor) {
     GsAddModelReactor(model, reactor);

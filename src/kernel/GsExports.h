@@ -11,8 +11,8 @@ struct ZxGsDCPoint;
 /// The functions that a host finds in the library, beside those of the plot-configuration library's classes. Null
 /// objects change nothing and answer false or null. Main thread.
 extern "C" {
-/// The one kernel; made when there is none. The host deletes it, which shuts the system down: views, models and devices
-/// go first, and no callback may be under way.
+/// The one kernel; made when there is none, null when the machine has no thread left. The host deletes it, which shuts
+/// the system down: views, models and devices go first, and no callback may be under way.
 ZxQorIntGraphicsKernel* AcquireGraphicsKernel(void* unused = nullptr);
 bool AddQorModelReactor(ZxGsModel* model, ZxGsModelReactor* reactor);
 /// First call of a host. Further calls do nothing.

@@ -15,11 +15,13 @@
 #include "kernel/GsStartup.h"
 #include "kernel/QorInternalServicesImp.h"
 #include "model/GsModel.h"
+#include "render/device/Sys.h"
 #include "rendernodes/styles/GsStockEffects.h"
 #include "view/GsDevice.h"
 #include "view/GsView.h"
 
 #include <algorithm>
+#include <system_error>
 
 namespace {
 /// What the kernel offers; the host compares its own descriptors with these.
@@ -45,13 +47,18 @@ Draw* castDraw(HostDraw* draw, const wchar_t* className) {
 QorWorldDraw* qorWorldDraw(ZxGiCommonDraw* draw) { return castDraw<QorWorldDraw>(draw, L"QorWorldDraw"); }
 QorViewportDraw* qorViewportDraw(ZxGiCommonDraw* draw) { return castDraw<QorViewportDraw>(draw, L"QorViewportDraw"); }
 
-GsGraphicsKernel& GsGraphicsKernel::acquire() {
+GsGraphicsKernel* GsGraphicsKernel::acquire() {
     GsGlobals& globals = GsGlobals::get();
     if (!globals.kernel) {
         globals.kernel = new GsGraphicsKernel; // the host deletes it
-        startGraphicsKernel();
+        try {
+            startGraphicsKernel();
+        } catch (const std::system_error&) {
+            VYR::Devices::Sys::Error(L"the machine has no thread left for it");
+            delete globals.kernel;
+        }
     }
-    return static_cast<GsGraphicsKernel&>(*globals.kernel);
+    return static_cast<GsGraphicsKernel*>(globals.kernel);
 }
 
 GsGraphicsKernel::~GsGraphicsKernel() {

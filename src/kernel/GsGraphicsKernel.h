@@ -16,8 +16,8 @@ class GsView;
 /// starts the system, and the host's deleting it shuts the system down. Main thread.
 class GsGraphicsKernel final : public ZxQorIntGraphicsKernel {
 public:
-    /// The kernel; made, and the system started, when there is none.
-    static GsGraphicsKernel& acquire();
+    /// The kernel; made, and the system started, when there is none. Null when the machine has no thread left.
+    static GsGraphicsKernel* acquire();
     ~GsGraphicsKernel() override;
 
     const ZxArray<uint64_t>& getDescriptorIds() const override;

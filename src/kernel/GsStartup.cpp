@@ -220,7 +220,7 @@ void shutdownGraphicsKernel() {
         thread->send("release the virtual device", [] { storeVirtualDevice(nullptr); });
     }
     GsSlotBase::clearAll();
-    if (globals.openGl)
+    if (thread && globals.openGl)
         thread->vyrDeviceShutdown();
     unregisterStyleGraphPrototypes();
     GsFragmentsLibrary::unregisterFragments();
@@ -228,8 +228,12 @@ void shutdownGraphicsKernel() {
     unregisterDrawOrderAgents(ObjModel::Factory());
     unregisterGsAgents(ObjModel::Factory());
     VYRGlobals* library = VYRGlobals::Instance();
-    if (globals.rayTracerRunning.exchange(false)) // its threads may be waiting for an answer from this one
-        thread->send("stop the ray tracer", [=] { library->ShutDownRayTracer(); });
+    if (globals.rayTracerRunning.exchange(false)) {
+        if (thread) // its threads may be waiting for an answer from this one
+            thread->send("stop the ray tracer", [=] { library->ShutDownRayTracer(); });
+        else
+            library->ShutDownRayTracer();
+    }
     library->ReleaseRef();
     globals.kernel = nullptr;
     frameThread = nullptr;

@@ -26,6 +26,11 @@ bool GsViewInvalidation::isClean() const noexcept {
            std::all_of(types.begin(), types.end(), [](const RenderType& type) { return type.isClean(); });
 }
 
+ZxGsDCRect withinReach(const ZxGsDCRect& rect) noexcept {
+    static constexpr int32_t kFar = 1 << 28;
+    const auto near = [](int32_t value) { return std::clamp(value, -kFar, kFar); };
+    return {near(rect.left), near(rect.bottom), near(rect.right), near(rect.top)};
+}
 bool isEmpty(const ZxGsDCRect& rect) noexcept { return rect.left > rect.right || rect.bottom > rect.top; }
 
 bool isSame(const ZxGsDCRect& a, const ZxGsDCRect& b) noexcept {

@@ -32,6 +32,8 @@ struct GsViewInvalidation {
 };
 
 bool isEmpty(const ZxGsDCRect& rect) noexcept;
+/// What hosts name may reach as far as numbers do. Nearer, sums with it hold, and it still covers any window.
+ZxGsDCRect withinReach(const ZxGsDCRect& rect) noexcept;
 bool isSame(const ZxGsDCRect& a, const ZxGsDCRect& b) noexcept;
 /// The common part; the empty rectangle when there is none.
 ZxGsDCRect intersection(const ZxGsDCRect& a, const ZxGsDCRect& b) noexcept;

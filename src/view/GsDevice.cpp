@@ -341,19 +341,20 @@ void GsDevice::onSize(int32_t width, int32_t height) {
         updateLineWeights();
 }
 
-std::unique_ptr<Imvo::Image> GsDevice::getSnapShot(const ZxGsDCPoint& origin, const ZxGsDCRect& rect, uint32_t format,
+std::unique_ptr<Imvo::Image> GsDevice::getSnapShot(const ZxGsDCPoint& from, const ZxGsDCRect& wanted, uint32_t format,
                                                    uint64_t argument) {
     assertMainThread();
     const GsDoor door;
     GsDrawThread* thread = drawThread();
     if (!thread)
         return nullptr;
+    const ZxGsDCRect rect = withinReach(wanted), origin = withinReach({from.x, from.y, from.x, from.y});
     const bool whole = rect.left > rect.right;
     auto image = allocateImageBuffer(whole ? width() : rect.right - rect.left,
                                      whole ? height() : rect.top - rect.bottom, format != 0);
     if (!image)
         return nullptr;
-    const ZxGsDCRect region{origin.x, origin.y, origin.x + m_maxX, origin.y + m_maxY};
+    const ZxGsDCRect region = moved({0, 0, m_maxX, m_maxY}, origin.left, origin.bottom);
     const KV_RGB32 background = KV_RGB32::from_word(m_backgroundColor);
     fillImageWithColor(image.get(), background.red, background.green, background.blue, background.alpha);
     if (m_kind == kOffscreen)

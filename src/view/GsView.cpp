@@ -95,9 +95,10 @@ void GsView::setRenderer(std::unique_ptr<GsRenderer> renderer) {
 
 // Place in the device
 
-void GsView::setViewport(const ZxGsDCRect& rect) {
-    if (waitsForFrame(&GsView::setViewport, rect))
+void GsView::setViewport(const ZxGsDCRect& wanted) {
+    if (waitsForFrame(&GsView::setViewport, wanted))
         return;
+    const ZxGsDCRect rect = withinReach(wanted);
     m_viewportChanged = !isSame(rect, m_viewport.rect);
     m_viewportMode = ViewportMode::kRectangle;
     if (!m_viewportChanged && m_viewport.appliedToDevice)

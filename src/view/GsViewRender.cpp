@@ -33,7 +33,8 @@ GsDrawThread* drawThread() { return GsGlobals::get().drawThread; }
 bool hasRayTracer() {
     if (GsGlobals::get().rayTracerRunning)
         return true;
-    VYR::Devices::Sys::Error(L"no view is ray-traced without LumexToolkit::Enable(true), called before the kernel starts");
+    VYR::Devices::Sys::Error(
+        L"no view is ray-traced without LumexToolkit::Enable(true), called before the kernel starts");
     return false;
 }
 
@@ -108,7 +109,7 @@ bool GsView::renderToImage(Imvo::Image* image, ZxGiDrawable* drawable, ZxGsRende
     GsGlobals& globals = GsGlobals::get();
     PerfLog_WriteText("-------Begin of GsView::renderToImage--------");
     globals.notifyFrameCallbacks(this, true);
-    const bool done = renderImage(*image, *hostSettings, monitor, rect);
+    const bool done = renderImage(*image, *hostSettings, monitor, withinReach(rect));
     globals.notifyFrameCallbacks(this, false);
     PerfLog_WriteText("--------End of GsView::renderToImage---------");
     return done;
@@ -254,13 +255,14 @@ std::unique_ptr<Imvo::Image> GsView::captureImage(const ZxGsDCPoint& offset, con
         !m_device || !m_device->drawDevice() || !m_drawView)
         return nullptr;
     const ZxGsDCRect own = m_renderer->rectangle();
-    const ZxGsDCRect& size = rect.left > rect.right || rect.bottom > rect.top ? own : rect;
+    const ZxGsDCRect size = isEmpty(rect) ? own : withinReach(rect);
     const int32_t width = size.right - size.left + 1, height = size.top - size.bottom + 1;
     std::unique_ptr<Imvo::Image> image = allocateImageBuffer(width, height, !rowOrder);
     if (!image)
         return nullptr;
-    const ZxGsDCRect area{own.left + offset.x, own.bottom + offset.y, own.left + offset.x + width - 1,
-                          own.bottom + offset.y + height - 1};
+    const ZxGsDCRect from = withinReach({offset.x, offset.y, offset.x, offset.y});
+    const ZxGsDCRect area =
+        moved({from.left, from.bottom, from.left + width - 1, from.bottom + height - 1}, own.left, own.bottom);
     if (fromRayTracer && m_interactiveRender) {
         const ZxGsDCRect part{area.left - own.left, area.bottom - own.bottom, area.right - own.left,
                               area.top - own.bottom};
