@@ -1,5 +1,5 @@
 /// Where something was hit, in device pixels from the viewport's lower left corner, while requests count from the upper
-/// one: the middle of the request's rectangle where the thing is there, else a place of it nearby. The smaller z, the
+/// one: the middle of the request's rectangle where the thing is there, else one of its corners. The smaller z, the
 /// nearer.
 #pragma once
 #include "host/Forward.h"
