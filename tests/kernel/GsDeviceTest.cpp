@@ -46,7 +46,8 @@ TEST_F(Device, KeepsItsViewsInOrder) {
     EXPECT_EQ(view->device(), nullptr);
     device->add(view);
     device->eraseAll();
-    EXPECT_TRUE(device->views().empty());
+    EXPECT_EQ(device->views().size(), 1u) << "that which paints the empty window";
+    device->update(nullptr, false);
     EXPECT_TRUE(device->isValid());
     EXPECT_FALSE(device->add(nullptr));
     EXPECT_FALSE(device->erase(nullptr));
