@@ -155,12 +155,15 @@ public:
     virtual double deviation(ZxGiCommonDraw*, uint32_t kind, const ZxGePoint3d&, double range[2]) = 0;
     virtual bool runMainThreadRequests(uint32_t milliseconds) = 0;
     virtual void versionInfo(uint32_t* major, uint32_t* minor) = 0;
+    /// The record begins with the height: of capitals for shape fonts, as in a text style, but of a whole line for
+    /// TrueType fonts. Their capitals are lower: measure an "H" to learn by how much. Mode 0: the boxes hold the ink.
     /// Boxes of four points, may be null. So may the advances; they need one place more than there are characters, into
     /// which TrueType fonts write the size of their em square.
     virtual void textExtents(const wchar_t* text, const wchar_t* fontName, uint8_t trueType, const ZxGsTextStyleRecord&,
                              double widthFactor, int32_t mode, int32_t count, ZxGePoint3d* boxA, ZxGePoint3d* boxB,
                              double* advances) = 0;
     virtual int32_t fontMetrics(const ZxGsFontRecord&, ZxGsFontMetrics&) = 0;
+    /// In a TrueType font, whose height is that of a line.
     virtual int32_t characterWidth(const ZxGsFontRecord&, wchar_t, double height, double unused, double widthFactor,
                                    double& width) = 0;
     virtual bool extendedGeometryCall(ZxGiGeometry*, const uint64_t args[8]) = 0;

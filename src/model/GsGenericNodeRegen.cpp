@@ -385,7 +385,9 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, const OpenScope& open, 
         container = recorded.get();
         genericImp().children = std::move(recorded);
         GsContainer* former = worldDraw.setTraitsDrawable(container, true);
-        complete = callWorldDrawUnmeasured(*open.drawable(), worldDraw);
+        GsModel* const model = toGsModel(view.walk().model);
+        complete = (model && model->drawMoved(*open.drawable(), worldDraw)) ||
+                   callWorldDrawUnmeasured(*open.drawable(), worldDraw);
         GsPrimitiveBatcher& batcher = worldDraw.collector().batcher();
         batcher.holdsBackShape = canConsolidate(*this, view);
         worldDraw.restoreTraitsDrawable(former);

@@ -94,6 +94,8 @@ public:
     void setMarksViewsOnChange(uint8_t on) override;
     uint8_t marksViewsOnChange() const override { return m_marksViewsOnChange; }
     void reorderChild(ZxGiDrawable* child, ZxGiDrawable* anchor, ZxGiDrawable* parent, uint32_t mode) override;
+    /// Draws a block whose entities the host has moved; false for all others. The block itself doesn't know of it.
+    bool drawMoved(ZxGiDrawable& block, ZxGiWorldDraw& draw);
     bool drawableExtents(ZxGiDrawable* drawable, ZxGePoint3d& min, ZxGePoint3d& max) override;
     void setRegenScale(double scale) override;
     double regenScale() const override { return m_regenScale; }

@@ -9,6 +9,8 @@
 #include "host/ZxDbViewport.h"
 #include "host/ZxDbViewportTableRecord.h"
 #include "host/ZxGiDrawable.h"
+#include "host/ZxGiWorldDraw.h"
+#include "host/ZxGiWorldGeometry.h"
 #include "host/ZxGsModelReactor.h"
 #include "model/GsModel.h"
 #include "model/GsModelObserver.h"
@@ -310,6 +312,24 @@ void GsModel::notifyViewsOfChange(GsNode& parent, GsNode& node, GsChangeRecord::
             view.addPendingChange(record.get());
         }
     }
+}
+
+bool GsModel::drawMoved(ZxGiDrawable& block, ZxGiWorldDraw& draw) {
+    const auto found = isBlockTableRecord(&block) ? m_movedOrders.find(block.id()) : m_movedOrders.end();
+    if (found == m_movedOrders.end())
+        return false;
+    std::vector<ZxDbObjectId> order = found->second.ids; // drawing may make the host add entities
+    std::ranges::copy_if(static_cast<ZxDbBlockTableRecord&>(block).entityIds(), std::back_inserter(order),
+                         [newest = found->second.newest](ZxDbObjectId id) { return newest < id; });
+    for (ZxDbObjectId id : order) {
+        if (draw.regenAbort())
+            break;
+        if (ZxGiDrawable* entity = openObject(id, 0)) {
+            draw.geometry().draw(entity);
+            closeObject(entity);
+        }
+    }
+    return true;
 }
 
 // Modified

@@ -1,6 +1,7 @@
 #include "scene/GsNodeRegistry.h"
 
 #include "common/GsPointerMap.h"
+#include "host/ZxGsDrawableLink.h"
 #include "scene/GsNode.h"
 #include "scene/GsSceneModel.h"
 
@@ -24,6 +25,12 @@ GsNode* findNodeForObject(GsSceneModel& model, ZxDbObjectId id, uint32_t kind) {
     GsNode* node = findNodeForDrawable(drawable);
     model.closeObject(drawable);
     return node && node->isKindOf(kind) ? node : nullptr;
+}
+
+GsNode* findNodeForLink(GsSceneModel* model, const ZxGsDrawableLink& link) {
+    if (!link.id.isNull())
+        return model ? findNodeForObject(*model, link.id) : nullptr;
+    return link.drawable ? findNodeForDrawable(link.drawable) : static_cast<GsNode*>(link.node);
 }
 
 void setNodeForDrawable(const ZxGiDrawable* drawable, GsNode* node) {

@@ -95,7 +95,7 @@ void GsSelectionCollector::chooseEntity(const GsMergedShapes& merged, uint32_t s
 bool GsSelectionCollector::isAskedFor() const {
     if (!m_request.path || m_request.path->isEmpty())
         return true;
-    const GsNode* last = findNodeForDrawable((*m_request.path)[m_request.path->length() - 1].drawable);
+    const GsNode* last = findNodeForLink(m_model, (*m_request.path)[m_request.path->length() - 1]);
     const GsNodeInstance* outer = m_instance->parent();
     while (outer && outer->node() != last)
         outer = outer->parent();

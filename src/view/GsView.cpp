@@ -269,6 +269,8 @@ void GsView::updateEntries(bool startAnew) {
                 const GsPtr<GsModel> model = m_entries[type][i]->model;
                 removeEntry(type, i);
                 invalidateRenderType(type, 0);
+                if (model == mainModel())
+                    setInvalid(true); // another entry may show the same
                 noteModelChange(model.get());
             }
     if (startAnew) {
@@ -623,7 +625,7 @@ void GsView::invalidateAllModels() {
             entry->model->invalidateEx(ZxGsModel::kHintAll, true);
     m_containment = {};
     // The draw view starts anew as well: it has to be told what is otherwise told once.
-    m_clipPlanes.clear();
+    m_clipPlanes.reset();
     m_styleIds = {};
 }
 

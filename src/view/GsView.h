@@ -489,12 +489,12 @@ private:
     };
     Contrast m_contrast;
 
-    // What the draw thread clips at: front and back, as last posted; point and normal each.
+    // What the draw thread clips at: front and back, as last posted, if it knows; point and normal each.
     struct ClipPlane {
         ZxGePoint3d point;
         ZxGeVector3d normal;
     };
-    std::vector<ClipPlane> m_clipPlanes;
+    std::optional<std::vector<ClipPlane>> m_clipPlanes;
 
     /// What pushDrawState did, for popDrawState.
     struct DrawState {

@@ -32,7 +32,7 @@ using VYR::Graphics::IWorld;
 IWorld* worldOfPath(const GsView& view, const ZxArray<ZxGsDrawableLink>& path) {
     GsNodeInstance* instance = nullptr;
     for (const ZxGsDrawableLink& step : path) {
-        GsNode* node = findNodeForDrawable(step.drawable);
+        GsNode* node = findNodeForLink(view.mainModel(), step);
         if (!node)
             return nullptr;
         if (&step == path.begin()) {

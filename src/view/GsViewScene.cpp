@@ -362,12 +362,11 @@ void GsView::syncClippingPlanes() {
         planes.push_back({target() + towardsEye * m_parameters.frontClipDistance, towardsEye});
     if (m_parameters.backClipOn)
         planes.push_back({target() + towardsEye * m_parameters.backClipDistance, -towardsEye});
-    const bool same = std::equal(
-        planes.begin(), planes.end(), m_clipPlanes.begin(), m_clipPlanes.end(), [](const auto& a, const auto& b) {
-            const ZxGeVector3d moved = a.point - b.point;
-            return !differ(moved.x, 0) && !differ(moved.y, 0) && !differ(moved.z, 0) && a.normal.isEqualTo(b.normal);
-        });
-    if (same)
+    const auto isSame = [](const ClipPlane& a, const ClipPlane& b) {
+        const ZxGeVector3d moved = a.point - b.point;
+        return !differ(moved.x, 0) && !differ(moved.y, 0) && !differ(moved.z, 0) && a.normal.isEqualTo(b.normal);
+    };
+    if (m_clipPlanes && std::ranges::equal(planes, *m_clipPlanes, isSame))
         return;
     m_clipPlanes = planes;
     GsDrawThread* thread = GsGlobals::get().drawThread;

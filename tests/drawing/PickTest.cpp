@@ -154,6 +154,25 @@ TEST_P(Pick, dashedAndClippedLinesAnswerTheirSegments) {
     EXPECT_THAT(markers(kWindow, 25, 5, 90, 60), ElementsAre(101));
 }
 
+TEST_P(Pick, dotsBetweenShapesAnswerTheirSegments) {
+    auto* linetype = db.addLinetype(L"Diamonds", {6, -4, 0, -4});
+    const std::vector<ZxGePoint2d> diamond{{-1, 0}, {0, 1}, {1, 0}, {0, -1}, {-1, 0}};
+    linetype->addSymbol(0, db.byLayerLinetype(), {L"", 1, {diamond}, 0, 0});
+    linetype->addDash(-4);
+    add({}, script::linetype(linetype->objectId()), script::polyline({{5, 50.5, 0}, {45, 50.5, 0}, {95, 50.5, 0}}, 100));
+    draw();
+    int clicks = 0;
+    for (int x = 7; x < 94; ++x) {
+        if (pixel(x, 50) == kBackground || std::abs(x - 45) < 4)
+            continue;
+        const std::vector<Hit> hits = rectangle(kCrossing, x - 1, 48, x + 1, 52, true);
+        ASSERT_FALSE(hits.empty()) << x;
+        EXPECT_EQ(hits[0].marker, x < 45 ? 100 : 101) << x;
+        ++clicks;
+    }
+    EXPECT_GT(clicks, 30);
+}
+
 TEST_P(Pick, pathsLeadIntoBlocksAndLimitPicks) {
     ZxDbBlockTableRecord* block = db.addBlock(L"Part");
     auto line = std::make_unique<Entity>();
@@ -193,8 +212,16 @@ TEST_P(Pick, pathsLeadIntoBlocksAndLimitPicks) {
     EXPECT_TRUE(pickBelow(insert));
     EXPECT_THAT(found,
                 ElementsAre(ElementsAre(db.modelSpace(), insert->objectId(), block->objectId(), inner->objectId())));
+    const std::vector<ZxDbObjectId> told = found.front();
     EXPECT_FALSE(pickBelow(inner)); // stands in the block, not in the space
     EXPECT_THAT(found, IsEmpty());
+    // As a hit tells it, after everything has been closed.
+    ZxArray<ZxGsDrawableLink> path;
+    for (ZxDbObjectId id : told)
+        path.append({id});
+    request.path = &path;
+    EXPECT_TRUE(GetQorInternalServicesInstance()->select(view, request));
+    EXPECT_THAT(found, ElementsAre(told));
 }
 
 TEST_P(Pick, whatLiesDeepInBlocksIsFound) {
@@ -234,6 +261,66 @@ TEST_P(Pick, windowsNeedNotHoldWhatIsHiddenInABlock) {
     EXPECT_FALSE(isInWindow());
     view->excludeLayer(notes->objectId());
     EXPECT_TRUE(isInWindow());
+}
+
+/// Cut away by the view or by a boundary, in the block itself or deeper.
+TEST_P(Pick, windowsNeedNotHoldWhatIsCutOffABlock) {
+    ZxDbBlockTableRecord *part = db.addBlock(L"Part"), *whole = db.addBlock(L"Whole");
+    const auto put = [&](ZxDbBlockTableRecord* into, auto... steps) {
+        auto entity = std::make_unique<Entity>();
+        entity->world = {steps...};
+        db.addEntity(std::move(entity), ZxDbObjectId(), into->objectId());
+    };
+    put(whole, face(10, 10, 30, 30));
+    put(whole, face(60, 10, 80, 30, 40));
+    put(whole, script::draw(part));
+    put(part, face(60, 50, 80, 70, 40));
+    bool isClipped = false;
+    Entity* insert = add(
+        {},
+        [&](auto&, auto& geometry) {
+            ZxGiClipBoundary boundary;
+            boundary.points.append({0, 0}), boundary.points.append({isClipped ? 40. : 99., 99});
+            geometry.pushClipBoundary(&boundary);
+        },
+        script::draw(whole), [](auto&, auto& geometry) { geometry.popClipBoundary(); });
+    const auto isInWindow = [&] {
+        draw();
+        return !PickFixture::rectangle(kWindow, 5, 5, 35, 35, true).empty();
+    };
+    EXPECT_FALSE(isInWindow());
+    view->setFrontClipDistance(20);
+    view->setFrontClipOn(true);
+    EXPECT_TRUE(isInWindow());
+    view->setFrontClipOn(false);
+    EXPECT_FALSE(isInWindow());
+    isClipped = true;
+    insert->changed();
+    EXPECT_TRUE(isInWindow());
+}
+
+/// A boundary cuts the upper one into triangles, of which a click touches several.
+TEST_P(Pick, clippedAreasAreFoundWhereTheyCoverOthers) {
+    const ZxDbObjectId lower = add({}, trueColor(kRed), DrawingFixture::rectangle(0, 30, 60, 70))->objectId();
+    const ZxDbObjectId upper =
+        add(
+            {}, trueColor(kBlue),
+            [](auto&, auto& geometry) {
+                ZxGiClipBoundary boundary;
+                for (const ZxGePoint2d& corner : {ZxGePoint2d(20, 10), ZxGePoint2d(85, 15), ZxGePoint2d(50, 90)})
+                    boundary.points.append(corner);
+                geometry.pushClipBoundary(&boundary);
+            },
+            DrawingFixture::rectangle(25, 20, 75, 80), [](auto&, auto& geometry) { geometry.popClipBoundary(); })
+            ->objectId();
+    draw();
+    const std::vector<uint32_t> picture = frame();
+    for (int y = 32; y < 70; y += 3)
+        for (int x = 2; x < 60; x += 3) {
+            const uint32_t seen = picture[size_t(kSize - 1 - y) * kSize + x] & 0xFFFFFF;
+            if (const std::vector<Hit> hits = point(x, y, true); seen == kRed || seen == kBlue)
+                EXPECT_EQ(hits.at(0).entity, seen == kRed ? lower : upper) << x << ", " << y;
+        }
 }
 
 TEST_P(Pick, nearestComesFirstAlsoInPerspective) {

@@ -4,8 +4,13 @@
 #include "drawthread/GsDrawThread.h"
 #include "frame/GsSceneFile.h"
 #include "host/GsSelectionHit.h"
+#include "host/ZxDbDrawn.h"
 #include "host/ZxDbLinetypeTableRecord.h"
+#include "host/ZxDbViewport.h"
 #include "host/ZxGiSymbol.h"
+#include "host/ZxGiViewportDraw.h"
+#include "host/ZxGiViewportGeometry.h"
+#include "host/ZxGiViewportTraits.h"
 #include "host/ZxGiVisualStyleTraits.h"
 #include "host/ZxQorIntModel.h"
 #include "host/ZxQorSelectionData.h"
@@ -579,6 +584,117 @@ TEST(OffscreenDevice, followsItsSettingsAndTheCameraFromPictureToPicture) {
     kernel->deleteView(view);
     kernel->deleteModel(model);
     kernel->deleteDevice(device);
+}
+
+/// Each is done and taken back, with a frame in between.
+TEST_P(View, keepsNothingOfWhatIsTakenBack) {
+    auto* dashes = db.addLinetype(L"Dashes", {6, -4});
+    Entity* area = add({}, trueColor(0x808080), face(10, 10, 90, 40));
+    add({}, trueColor(kGreen), script::linetype(dashes->objectId()), script::line({5, 70.5, 0}, {95, 70.5, 0}));
+    ZxGiVisualStyle rendered(ZxGiVisualStyle::kRendered), red = rendered;
+    red.setTrait(ZxGiVisualStyle::kFaceColors, ZxGiVisualStyle::kOneColor);
+    red.setTrait(ZxGiVisualStyle::kFaceColor, ZxCmColor(255, 0, 0));
+    view->setVisualStyle(rendered);
+    auto style = std::make_unique<ZxDbDrawn<ZxDbObject>>();
+    style->onSetAttributes = [&](ZxGiDrawableTraits& traits) {
+        dynamic_cast<ZxGiVisualStyleTraits&>(traits).setStyle(red);
+        return 0u;
+    };
+    const ZxDbObjectId styleId = db.add(std::move(style), ZxDbObjectId())->objectId();
+    const auto addViewport = [&](bool isSpecial) {
+        auto viewport = std::make_unique<ZxDbDrawn<ZxDbViewport>>();
+        viewport->onSetAttributes = [=](ZxGiDrawableTraits& traits) {
+            auto& settings = dynamic_cast<ZxGiViewportTraits&>(traits);
+            settings.setDefaultLightingOn(true);
+            settings.setBrightness(isSpecial ? 3 : 0);
+            if (isSpecial)
+                settings.setVisualStyle(styleId);
+            return 0u;
+        };
+        return db.add(std::move(viewport), ZxDbObjectId())->objectId();
+    };
+    const ZxDbObjectId special = addViewport(true), plain = addViewport(false);
+    const auto show = [&](ZxDbObjectId viewport) {
+        GetQorInternalServicesInstance()->resetTransformLink(view, viewport.value());
+    };
+    const auto usePalette = [&](uint32_t part) {
+        std::array<uint32_t, 256> colours;
+        for (size_t i = 0; i < colours.size(); ++i)
+            colours[i] = 0xFF000000 | ZxCmEntityColor::palette[i] / part;
+        device->setLogicalPalette(colours.data(), int32_t(colours.size()));
+    };
+    const struct {
+        const char* name;
+        std::function<void()> done, takenBack;
+    } steps[]{
+        {"viewport", [&] { show(special); }, [&] { show({}); }},
+        {"front plane, while the colours change",
+         [&] { view->setFrontClipDistance(-1), view->setFrontClipOn(true); },
+         [&] { view->setFrontClipOn(false), usePalette(2), usePalette(1); }},
+        {"entity shown by itself, too", [&] { view->add(area, model); }, [&] { view->erase(area); }},
+        {"linetype erased", [&] { db.erase(dashes->objectId()), model->invalidate(ZxGsModel::kHintAll); },
+         [&] { db.erase(dashes->objectId(), false); }},
+        {"window emptied",
+         [&] {
+             device->eraseAll();
+             draw();
+             EXPECT_EQ(pixel(50, 25), kBackground);
+         },
+         [&] { device->add(view); }},
+        {"special viewport left for a plain one", [&] { show(special); }, [&] { show(plain); }}};
+    draw();
+    const std::vector<uint32_t> before = frame();
+    for (const auto& step : steps) {
+        step.done();
+        draw();
+        step.takenBack();
+        draw();
+        EXPECT_EQ(frame(), before) << step.name;
+    }
+}
+
+TEST_P(View, catchesUpWithWhatItsModelKeptFromIt) {
+    Entity* erased = band(10);
+    static_cast<ZxQorIntModel*>(model)->setViewActive(view, 0);
+    db.erase(erased->objectId());
+    band(50);
+    draw();
+    static_cast<ZxQorIntModel*>(model)->setViewActive(view, 1);
+    draw();
+    EXPECT_EQ(pixel(50, 15), kBackground);
+    EXPECT_EQ(pixel(50, 55), kRed);
+}
+
+TEST_P(View, showsBothLooksOfAnEntityFromTheFirstFrame) {
+    view->setVisualStyle(ZxGiVisualStyle(ZxGiVisualStyle::kRendered));
+    auto entity = std::make_unique<ZxDbDrawn<ZxDbEntity>>();
+    entity->logicalFlags = 0x40;
+    entity->onWorldDraw = [](ZxGiWorldDraw&) { return false; };
+    entity->onViewportDraw = [](ZxGiViewportDraw& draw) {
+        const double y = draw.regenType() == 2 ? 20 : 60;
+        draw.subEntityTraits().setTrueColor(ZxCmEntityColor(0xC2000000 | kRed));
+        const ZxGePoint3d ends[] = {{10, y + 0.5, 0}, {90, y + 0.5, 0}};
+        draw.geometry().polylineWithNormal(2, ends, nullptr, -1);
+        return true;
+    };
+    db.addEntity(std::move(entity));
+    draw();
+    EXPECT_EQ(pixel(50, 20), kRed);
+    EXPECT_EQ(pixel(50, 60), kRed);
+}
+
+TEST_P(View, capturesTheSamePartUpsideDown) {
+    add({}, trueColor(kGreen), rectangle(0, 0, 100, 50));
+    add({}, trueColor(kRed), rectangle(0, 50, 100, 100));
+    draw();
+    for (const auto orientation : {GS::kAsIs, GS::kFlipped}) {
+        const auto image = view->captureImage({0, 0}, {0, 0, 99, 69}, true, orientation, false);
+        ASSERT_TRUE(image);
+        const auto rows = image->createContext(Imvo::Image::Read, 100, 70, 0, 0, 0);
+        const bool isTurned = orientation == GS::kFlipped;
+        EXPECT_EQ(rows->get32(50, 10) & 0xFFFFFF, isTurned ? kGreen : kRed);
+        EXPECT_EQ(rows->get32(50, 60) & 0xFFFFFF, isTurned ? kRed : kGreen);
+    }
 }
 
 INSTANTIATE_TEST_SUITE_P(Threading, View, testing::Bool(),

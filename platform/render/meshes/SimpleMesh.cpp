@@ -460,11 +460,11 @@ public:
             return true;
         if (!Whole() && mTested > 0 && mFirst.index != index && !ReportPieces())
             return false;
-        if (!Whole() && mTested > 0 && (mSelection.Kind == 1 ? mHitCount < mTested : mHitCount > 0))
+        if (!Whole() && mTested > 0 && (mSelection.Kind == 1 ? mHitCount < mTested : mHitCount > 0 && !mFirst.isBeside))
             return true; // decided by the pieces before
         double3 place;
         const bool hit = test(place);
-        const First own{type, index, facet, mPart, place};
+        const First own{type, index, facet, mPart, place, type == Graphics::Facet && mIsBeside};
         const bool isKnownCut = !mCutAway.empty() && mCutAway.back().index == index;
         if (mShape.empty()) { // nothing of it can be seen: it doesn't count
             if (mSelection.Kind == 1 && !Whole() && mTested == 0 && !isKnownCut)
@@ -476,7 +476,7 @@ public:
         ++mTested;
         if (!Whole() && mTested == 1)
             mFirst.index = index;
-        if (hit && mHitCount++ == 0)
+        if (hit && (mHitCount++ == 0 || (mFirst.isBeside && !own.isBeside)))
             mFirst = own;
         // Whole items: the others must lie inside, too.
         return !mAllInside && (!Whole() || mMesh.HasItems() || hit == (mSelection.Kind == 1));
@@ -565,9 +565,11 @@ private:
     struct First {
         std::uint32_t type = 0, index = 0, facet = 0, plane = 0;
         double3 place;
+        bool isBeside = false;
     };
     bool Report(const First& first, bool isCutAway = false) {
         TakePlane(first.plane);
+        mIsBeside = first.isBeside;
         return Report(first.type, first.index, first.facet, first.place, isCutAway);
     }
     // Judges the items before that of the primitive; true when the walk goes on.

@@ -215,8 +215,8 @@ bool GsGeometryCollector::point(const ZxGePoint3d& point, const ZxGeVector3d& no
     if (!areFinite(&point, 1))
         return false;
     const QorSubEntityTraitsBase& entity = traits();
-    if (marker == -1)
-        marker = entity.currentSelectionMarker();
+    if (marker == -1) // the dot of a linetype belongs to a segment
+        marker = m_pending.marker() ? *m_pending.marker() : entity.currentSelectionMarker();
     const double thickness = entity.thickness();
     if (thickness >= ZxGeContext::gTol.equalPoint)
         addSegment(point, point + normal * thickness, marker);

@@ -1,13 +1,17 @@
 #include "capture/text/measureText.h"
 
 #include "capture/text/GsFontLinker.h"
+#include "capture/text/GsTextRuns.h"
 #include "host/ZxDbHostApplicationServices.h"
 #include "host/ZxGePoint3d.h"
+#include "host/ZxGiTextEngine.h"
+#include "host/ZxGiTextStyle.h"
 #include "render/text/TextGlobalSetting.h"
 #include "render/text/TextUtilities.h"
 
 #include <algorithm>
 #include <cwctype>
+#include <numeric>
 #include <string_view>
 
 using VYR::Text::TextGlobalSetting;
@@ -85,6 +89,41 @@ void appendRun(Box& whole, const Box& run) {
     whole.maxY = std::max(whole.maxY, run.maxY);
 }
 
+/// Shape fonts are drawn by the host's text engine, so that it alone knows how large they are.
+void measureShapeText(const std::wstring& text, const ZxGiTextStyle& style, bool withInk, Box& ink, Box& cells,
+                      double* advances) {
+    const ZxGeMatrix3d size = shapeTextTransform({}, ZxGeVector3d::kZAxis, {1, 0, 0}, style);
+    const auto strokesOf = [&](const std::wstring& characters) {
+        std::vector<ZxGePoint3d> points;
+        ZxGiTextEngine::create()->tessellate(
+            style, characters.c_str(), int32_t(characters.size()), true, 0.0, &points,
+            [](int32_t contours, const int32_t* counts, const ZxGePoint3d* strokes, void* context) {
+                static_cast<std::vector<ZxGePoint3d>*>(context)->assign(
+                    strokes, strokes + std::accumulate(counts, counts + contours, 0));
+            });
+        for (ZxGePoint3d& point : points)
+            point.transformBy(size);
+        return points;
+    };
+    // Where the next character would stand.
+    const auto endOf = [&](const std::wstring& characters) {
+        constexpr wchar_t kNext[] = L"I";
+        const std::vector<ZxGePoint3d> alone = strokesOf(kNext), behind = strokesOf(characters + kNext);
+        return alone.empty() || behind.empty() ? 0.0 : behind.back().x - alone.back().x;
+    };
+    for (const ZxGePoint3d& point : strokesOf(text))
+        ink = {std::min(ink.minX, float(point.x)), std::min(ink.minY, float(point.y)),
+               std::max(ink.maxX, float(point.x)), std::max(ink.maxY, float(point.y))};
+    const double end = text.empty() ? 0 : endOf(text);
+    cells = withInk || text.empty() ? ink : Box{0, std::min(ink.minY, 0.0f), float(end), std::max(ink.maxY, 0.0f)};
+    double begin = 0;
+    for (size_t i = 0; advances && i < text.size(); ++i) {
+        const double next = i + 1 < text.size() ? endOf(text.substr(0, i + 1)) : end;
+        advances[i] = next - begin;
+        begin = next;
+    }
+}
+
 void writeCorners(ZxGePoint3d* corners, const Box& box) {
     if (!corners)
         return;
@@ -104,20 +143,26 @@ void measureText(const wchar_t* text, const wchar_t* fontName, bool trueType, co
     TextStyle style;
     style.FontName = fontName ? fontName : L"";
     style.CharSet = 0;
-    if (trueType) {
-        decodeFace(style);
-    } else {
-        style.FontName = style.FontName.substr(0, style.FontName.find(L'.'));
-        style.Tracking = float(record.values[1]);
-        widthFactor = kShapeFontWidth;
+    const Box empty{2e30f, 2e30f, -2e30f, -2e30f};
+    Box ink = empty, cells = empty;
+    if (!trueType) {
+        ZxGiTextStyle shapes;
+        shapes.setFileName(style.FontName);
+        shapes.setTextSize(record.values[0]);
+        shapes.setXScale(widthFactor);
+        shapes.setTrackingPercent(record.values[1]);
+        shapes.setObliquingAngle(record.values[4]);
+        measureShapeText(run, shapes, withInk, ink, cells, advances);
+        writeCorners(inkBox, ink);
+        writeCorners(box, cells);
+        return;
     }
+    decodeFace(style);
     style.Height = float(record.values[0]);
     style.Oblique = float(record.values[4]);
     style.Underline = (record.flags & kUnderline) != 0;
     style.Overline = (record.flags & kOverline) != 0;
 
-    const Box empty{2e30f, 2e30f, -2e30f, -2e30f};
-    Box ink = empty, cells = empty;
     LOGFONTW face;
     face.faceName = style.FontName;
     face.weight = style.Weight;
@@ -127,7 +172,7 @@ void measureText(const wchar_t* text, const wchar_t* fontName, bool trueType, co
         together = int(run.size()) - begin;
         LOGFONTW font = face;
         TextStyle runStyle = style;
-        if (trueType && GsFontLinker::get().nextRun(fontContext(), run.c_str() + begin, together, together, font))
+        if (GsFontLinker::get().nextRun(fontContext(), run.c_str() + begin, together, together, font))
             runStyle.FontName = font.faceName;
         const VYR::Text::TextString string(run.c_str() + begin, together);
         Box runInk = empty, runCells = empty;
@@ -141,7 +186,7 @@ void measureText(const wchar_t* text, const wchar_t* fontName, bool trueType, co
         appendRun(ink, runInk);
         appendRun(cells, runCells);
     }
-    if (trueType && advances)
+    if (advances)
         advances[run.size()] = TextUtilities::GetFontEmSquareSize(style);
     writeCorners(inkBox, ink);
     writeCorners(box, cells);

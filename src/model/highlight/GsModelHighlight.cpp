@@ -32,14 +32,14 @@ void synchronize() {
 
 } // namespace
 
-/// Hosts keep paths longer than entities live: the nodes in them are worth nothing when there are ids.
 GsHighlightTree::Path GsModel::highlightPathOf(const ZxArray<ZxGsDrawableLink>& links) {
     Path path;
     path.reserve(size_t(links.length()));
     for (const ZxGsDrawableLink& link : links) {
+        GsNode* node = findNodeForLink(this, link);
         if (!link.id.isNull())
-            path.push_back({int64_t(link.id.value()), findNodeForObject(*this, link.id), link.id});
-        else if (GsNode* node = link.drawable ? findNodeForDrawable(link.drawable) : static_cast<GsNode*>(link.node))
+            path.push_back({int64_t(link.id.value()), node, link.id});
+        else if (node)
             path.push_back({int64_t(node->drawableWord()), node});
     }
     return path;
