@@ -433,6 +433,8 @@ void GsModel::reorderChild(ZxGiDrawable* child, ZxGiDrawable* anchor, ZxGiDrawab
     if (!child || !parent || child == anchor || waits(*this, &GsModel::reorderChild, child, anchor, parent, mode))
         return;
     const GsDoor door;
+    if (isBlockTableRecord(parent)) // it may be about to draw itself anew
+        noteMove(parent->id(), child->id(), anchor ? anchor->id() : ZxDbObjectId(), mode);
     GsNode* childNode = findNodeForDrawable(child);
     GsNode* anchorNode = findNodeForDrawable(anchor);
     GsNode* parentNode = findNodeForDrawable(parent);
@@ -443,7 +445,6 @@ void GsModel::reorderChild(ZxGiDrawable* child, ZxGiDrawable* anchor, ZxGiDrawab
     if (!childNode || !parentNode || !parentNode->canHaveChildren() || (anchor && !anchorNode) ||
         !parentNode->moveChild(*childNode, anchorNode, mode))
         return;
-    noteMove(parent->id(), child->id(), anchor ? anchor->id() : ZxDbObjectId(), mode);
     leaveMergedShapes(childNode);
     leaveMergedShapes(anchorNode);
     // The views then find the instances of all others where they look for them, and keep them.

@@ -653,6 +653,22 @@ TEST_P(View, keepsNothingOfWhatIsTakenBack) {
     }
 }
 
+TEST_P(View, keepsTheOrderThatTheHostHasMadeWhenAllIsDrawnAnew) {
+    add({}, trueColor(kRed), rectangle(10, 10, 90, 90));
+    Entity* last = add({}, trueColor(kGreen), rectangle(10, 10, 90, 90));
+    draw();
+    ZxDbBlockTableRecord* space = nullptr;
+    ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
+    for (const bool isAtBack : {true, false}) { // and back while the drawing waits to be drawn anew
+        model->reorderChild(last, nullptr, space, isAtBack ? 0 : 1);
+        model->invalidate(ZxGsModel::kHintAll);
+        draw();
+        EXPECT_EQ(pixel(50, 50), isAtBack ? kRed : kGreen);
+        model->invalidate(ZxGsModel::kHintAll);
+    }
+    space->close();
+}
+
 TEST_P(View, catchesUpWithWhatItsModelKeptFromIt) {
     Entity* erased = band(10);
     static_cast<ZxQorIntModel*>(model)->setViewActive(view, 0);
