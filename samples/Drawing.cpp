@@ -329,6 +329,7 @@ void Drawing::drawSolids() {
             shadows.softness = 3;
             light->setShadowParameters(shadows);
         } else {
+            entity->ZxDbLight::setAttributes(&traits); // its layer
             traits.addLight(entity->objectId());
         }
         return uint32_t(kEntity);

@@ -37,6 +37,7 @@ class ZxDbSubDMesh : public ZxDbEntity {
 };
 /// Its drawable type says which light. Its setAttributes is called with that light's traits and, as for every entity,
 /// with ordinary ones, to which it must name itself: traits.addLight(objectId()). Without that it doesn't shine.
+/// Whoever overrides it calls ZxDbLight::setAttributes with the ordinary ones, too: from there it has its layer.
 class ZxDbLight : public ZxDbEntity {
     ZXRX_CLASS(ZxDbLight)
 };

@@ -42,7 +42,7 @@ class ZxGiGeometry : public ZxRxObject {
                              const uint32_t* pointCounts, const ZxGePoint3d* points,
                              const ZxCmEntityColor* outlineColors, const uint32_t* outlineTypes,
                              const ZxCmEntityColor* fillColors, const ZxCmTransparency* fillOpacities) = 0;
-    /// Data objects may be null.
+    /// Data objects may be null. It is lit where it has normals: given ones, or with autoNormals (shells have theirs).
     virtual bool mesh(uint32_t rows, uint32_t columns, const ZxGePoint3d*, const ZxGiEdgeData*, const ZxGiFaceData*,
                       const ZxGiVertexData*, bool autoNormals) = 0;
     /// Face list: count (negative = hole) and that many indices, repeated. Result buffer unused.
