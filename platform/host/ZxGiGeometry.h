@@ -32,8 +32,8 @@ class ZxGiGeometry : public ZxRxObject {
                                           ZxGiArcType) = 0;
     virtual bool circularArc(const ZxGePoint3d& centre, double radius, const ZxGeVector3d& normal,
                              const ZxGeVector3d& startVector, double sweep, ZxGiArcType) = 0;
-    /// Normal may be null, marker -1 none.
     virtual bool polyline(const ZxGiPolyline&) = 0;
+    /// Normal may be null, marker -1 none.
     virtual bool polylineWithNormal(uint32_t n, const ZxGePoint3d*, const ZxGeVector3d* normal, int64_t baseMarker) = 0;
     virtual bool polyPolyline(uint32_t n, const ZxGiPolyline*) = 0;
     virtual bool polygon(uint32_t n, const ZxGePoint3d*) = 0;

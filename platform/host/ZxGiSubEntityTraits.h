@@ -25,8 +25,8 @@ class ZxGiSubEntityTraits : public ZxRxObject {
     virtual void setVisualStyle(ZxDbObjectId) = 0;
     /// Type 0 layer, 1 block, else the id.
     virtual void setPlotStyleName(uint32_t type, ZxDbObjectId) = 0;
-    /// Mapper not owned; null = none.
     virtual void setMaterial(ZxDbObjectId) = 0;
+    /// Not owned; null = none.
     virtual void setMapper(const ZxGiMapper*) = 0;
     virtual void setSectionable(bool) = 0;
     /// Answer success. Draw flags 0x100 / 0x200 switch cut-out numbering of fill loops on / off; 0x20 no line weight.

@@ -25,10 +25,10 @@ public:
     virtual bool add(ZxGsView*) = 0;
     virtual bool erase(ZxGsView*) = 0;
     virtual void eraseAll() = 0;
-    /// Physical entry = blue, green, red, ignored.
     virtual bool setBackgroundColor(uint32_t) = 0;
     virtual uint32_t getBackgroundColor() const = 0;
     virtual void setLogicalPalette(const uint32_t*, int32_t count) = 0;
+    /// Entry = blue, green, red, ignored.
     virtual void setPhysicalPalette(const uint8_t (*entries)[4], int32_t count) = 0;
     virtual void slot20() {}
     /// Host value 2 sets a view flag on attach.

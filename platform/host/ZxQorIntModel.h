@@ -5,11 +5,11 @@
 
 class ZxQorIntModel : public ZxGsModel {
 public:
-    /// The host sets order 0x7fffff8c (render type 2) and 0x7ffffffd (type 5) for special ordering.
     virtual void setViewMode(uint32_t) = 0;
     virtual bool sharesRenderTypeWith(const ZxArray<ZxGsModel*>&) const = 0;
     /// Models with small ones lie below others of their render type. 0xFFFFFFFF at first; with others nothing is lit.
-    /// Set it before a view gets something of the model.
+    /// Set it before a view gets something of the model. 0x7fffff8c (render type 2) and 0x7ffffffd (type 5) stand for
+    /// special ordering.
     virtual void setOrderValue(uint32_t) = 0;
     virtual uint32_t orderValue() const = 0;
     /// An object takes kColorStrength from b where that differs from a's, and nothing else.

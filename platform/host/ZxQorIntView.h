@@ -22,17 +22,17 @@ public:
     virtual bool modelChangeNoted() const = 0;
     virtual void setModelChangeNoted(bool) = 0;
     virtual bool extents(ZxGsModel*, ZxDbExtents&) = 0;
-    /// Other may be null.
     virtual void updateIfPending() = 0;
+    /// Other may be null.
     virtual void setDrawOrder(ZxGsView* other, DrawOrder) = 0;
     virtual void startFade() = 0;
     virtual void setTransparency(bool) = 0;
     virtual bool slot114() { return false; }
     /// Target = owner of a primitive, or null.
     virtual bool isDrawableVisible(ZxGiDrawable*, const void* target) = 0;
-    /// Null model allowed.
     virtual uint64_t touchVisualStyle() = 0;
     virtual void invalidateCachesWithReason(ZxGsModel::InvalidationHint, ZxGsView* source) = 0;
+    /// Null model allowed.
     virtual void noteModelChange(ZxGsModel*) = 0;
     virtual void updateLumexWorld() = 0;
     virtual bool isStartingInteractiveRender() const = 0;

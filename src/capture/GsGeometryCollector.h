@@ -260,8 +260,8 @@ private:
     GsPrimitiveBatcher m_batcher;
 };
 
-/// Draws the dots through a geometry's polypoint.
 class ZxGiGeometry;
+/// Draws the dots through a geometry's polypoint.
 bool rowOfDotsAsPolypoint(ZxGiGeometry& geometry, int32_t count, const ZxGePoint3d& first, const ZxGeVector3d& step);
 /// Whether everything that is drawn for the view now may be seen: the layer, and no rollover highlighting that skips
 /// it.

@@ -37,8 +37,8 @@ void GsTorvSetLightParameters(ZxGsView* view, uint64_t, uint64_t, const uint8_t*
 void GsRemoveFrameCallback(GsFrameCallback callback);
 void GsRemoveModelReactor(ZxGsModel* model, ZxGsModelReactor* reactor);
 
-/// For entities while they draw.
 void GsRenderDeleteMaterial(GsMaterial* material);
+/// For entities while they draw.
 void GsRenderDrawMaterialBegin(ZxGiCommonDraw* draw, GsMaterial* material);
 void GsRenderDrawMaterialEnd(ZxGiCommonDraw* draw);
 /// The image file of a texture on this machine; null when there is none. Good until the next call.

@@ -120,8 +120,8 @@ public:
     void addPendingChange(GsChangeRecord* change) override;
     void dropPendingChanges(const GsNode* node, const GsModel* model) override;
     void invalidateAllModels();
-    /// Nodes with one of the skipped flags are left alone.
     void markPlotStylesDirty() noexcept { m_plotStylesDirty = true; }
+    /// Nodes with one of the skipped flags are left alone.
     void invalidateModelCaches(ZxGsModel::InvalidationHint hint, ZxGsView* source, bool skipFirstTwo = false,
                                uint32_t skippedFlags = 0);
     void dirtyAreaOfView(ZxGsDCRect& rect) const;
