@@ -4,11 +4,11 @@
 
 struct WmfPaintParameters {
     ZxGsView* view = nullptr;
-    uint32_t width = 0, height = 0; // device pixels
-    bool whiteSubstitution = false;
-    uint32_t substituteColour = 0; // 0x00BBGGRR
-    bool textAsGeometry = false;
-    double lineWeightScale = 1; // pixels per unit of line weight
+    uint32_t width = 0, height = 0; // device pixels that the view fills; elsewhere on the paper: DeviceContextPart
+    bool whiteSubstitution = false; // for drawings on dark windows: white lines and areas get the colour below
+    uint32_t substituteColour = 0;  // 0x00BBGGRR
+    bool textAsGeometry = false;    // letters become lines along their outlines, for programs that edit them
+    double lineWeightScale = 1;     // pixels per unit of line weight
 };
 
 class GsWmfPainterBuilder {

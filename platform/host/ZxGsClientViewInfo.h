@@ -12,7 +12,7 @@ public:
 
 struct ZxGsClientViewInfo {
     ZxGsHostViewport* hostViewport = nullptr;
-    int64_t viewKind = 0; // 1: transparent view whose background colour is recorded
+    int64_t viewKind = 0; // 1: a sheet: where it is empty, the views that were added before it show
     ZxDbObjectId viewportObjectId;
     uint64_t extra = 0;
 };

@@ -30,6 +30,7 @@ public:
         bool fillsOverlaps = false; ///< areas are filled wherever a loop winds around, not by the even-odd rule
         int textAlign = 0;
         LOGFONTW font;
+        double textLength = 0; ///< its characters are put so that it has this length; 0: as the font does
         Point position;
         std::shared_ptr<const Outlines> clip; ///< only what lies inside is drawn, by the even-odd rule; null: all
     };

@@ -8,7 +8,7 @@
 
 using VYR::Text::TextLayout;
 
-static TextLayout layoutOf(const LOGFONTW& font, const std::vector<windows::ShownRun>& runs) {
+static TextLayout layoutOf(const LOGFONTW& font, double length, const std::vector<windows::ShownRun>& runs) {
     std::wstring text;
     for (const windows::ShownRun& run : runs)
         text += run.text;
@@ -23,12 +23,15 @@ static TextLayout layoutOf(const LOGFONTW& font, const std::vector<windows::Show
     // Positive heights are those of the character cell already.
     if (const auto face = VYR::Text::FontFace::Find(style); face && font.height <= 0)
         style.Height *= face->Ascent + face->Descent;
-    return {style, text.c_str(), int(text.size()), true};
+    const TextLayout usual(style, text.c_str(), int(text.size()), true);
+    if (length <= 0 || usual.Advance() <= 0)
+        return usual;
+    return {style, text.c_str(), int(text.size()), true, float(length) / usual.Advance()};
 }
 
 namespace windows {
 DeviceText::DeviceText(const DeviceContext::State& state, const std::wstring& text)
-    : runs(shownRuns(text)), layout(layoutOf(state.font, runs)) {
+    : runs(shownRuns(text)), layout(layoutOf(state.font, state.textLength, runs)) {
     constexpr int kBaseline = 24;
     origin = state.textAlign & kBaseline ? 0 : double(layout.Top());
     const double angle = state.font.escapement * std::numbers::pi / 1800;

@@ -129,6 +129,7 @@ bool ZxWmfTextNode::paintTextWithFont(const WmfNode& node, WmfPage& page) const 
     constexpr int kBaselineLeft = 24, kClipped = 4;
     context.state.opaqueText = false;
     context.state.textAlign = kBaselineLeft;
+    context.state.textLength = width * axes.x.length(); // as in the window, though the font is a bit larger or smaller
     context.ExtTextOutW(int(axes.origin.x), int(axes.origin.y), kClipped, *written);
     if (style.Overline && !layout.Bars().empty()) { // fonts have no such line
         const VYR::Objects::SBox2& bar = layout.Bars().back();

@@ -11,7 +11,9 @@
 #include "host/ZxGiHatchPattern.h"
 #include "host/ZxGiImageBGRA32.h"
 #include "host/ZxGiTextStyle.h"
+#include "host/ZxGsClientViewInfo.h"
 #include "host/ZxWmfPainter.h"
+#include "windows/DeviceContextPart.h"
 #include "windows/MemoryDeviceContext.h"
 #include "windows/MetafileDeviceContext.h"
 #include "windows/RecordingDeviceContext.h"
@@ -179,6 +181,31 @@ TEST_P(MetafileTest, textsAndShortLinesAreThoseOfTheWindow) {
     paint(page(kSize, kSize), &paper);
     EXPECT_LT(missing(frame(), paper.pixels(), 1), 12);
     EXPECT_LT(missing(paper.pixels(), frame(), 1), 12);
+}
+
+/// Fonts have a whole number of pixels.
+TEST_P(MetafileTest, smallTextsAreAsLongAsInTheWindow) {
+    for (int i = 0; i < 5; ++i)
+        add({}, trueColor(kRed), [i](auto&, auto& geometry) {
+            ZxGiTextStyle style;
+            style.setFont(L"DejaVu Sans", true, false, 0, kPitchDefault, kFamilyDoNotCare);
+            style.setTextSize(6 + 0.3 * i);
+            geometry.text({2, 5 + 20.0 * i, 0}, {0, 0, 1}, {1, 0, 0}, L"Workshop 204, east", -1, false, style);
+        });
+    draw();
+    windows::MemoryDeviceContext paper(kSize, kSize);
+    paint(page(kSize, kSize), &paper);
+    const auto endOf = [](const std::vector<uint32_t>& picture, int row) {
+        int end = 0;
+        for (int place = (kSize - row - 15) * kSize; place < (kSize - row) * kSize; ++place)
+            if ((picture[size_t(place)] & 0xFF0000) > 0x600000)
+                end = std::max(end, place % kSize);
+        return end;
+    };
+    for (int row = 2; row < kSize; row += 20) {
+        EXPECT_GT(endOf(frame(), row), 50);
+        EXPECT_NEAR(endOf(frame(), row), endOf(paper.pixels(), row), 1) << row;
+    }
 }
 
 /// A host shows another part and saves it before the window has been drawn anew.
@@ -453,6 +480,46 @@ TEST_P(MetafileTest, viewsKeepTheirOutline) {
     EXPECT_GT(red, 2000);
     EXPECT_LT(different, 250); // along the outline
     EXPECT_EQ(paper.state.clip, nullptr);
+}
+
+TEST_P(MetafileTest, sheetsLieOverTheirViewports) {
+    add({}, trueColor(kRed), rectangle(-50, -50, 150, 150), trueColor(kBlue), script::line({0, 0, 0}, {100, 100, 0}));
+    auto note = std::make_unique<Entity>();
+    note->world = {trueColor(kGreen), rectangle(10, 40, 50, 50), script::line({5, 95, 0}, {95, 15, 0})};
+    db.addEntity(std::move(note), {}, db.paperSpace());
+    const ZxGsDCRect viewport{30, 20, 89, 69};
+    view->setViewport(viewport);
+    const ZxGsDCPoint outline[] = {{30, 20}, {89, 20}, {89, 60}, {30, 69}};
+    constexpr uint32_t kCorners = 4;
+    view->setClipRegion(1, &kCorners, outline);
+    view->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, 120, 100, ZxGsView::kParallel);
+    ZxGsClientViewInfo info;
+    info.viewKind = 1;
+    ZxGsView* sheet = kernel->createView(&info);
+    sheet->setViewport({0, 0, kSize - 1, kSize - 1});
+    sheet->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
+    device->add(sheet);
+    ZxDbObject* space = nullptr;
+    ASSERT_EQ(zxdbOpenObject(space, db.paperSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
+    sheet->add(space, model);
+    draw();
+    EXPECT_EQ(pixel(15, 45), kGreen);
+    EXPECT_EQ(pixel(45, 45), kGreen) << "over the plan";
+    EXPECT_EQ(pixel(80, 25), kRed);
+    EXPECT_EQ(pixel(20, 60), kBackground);
+
+    windows::MemoryDeviceContext paper(kSize, kSize);
+    constexpr int kWidth = 60, kHeight = 50;
+    windows::DeviceContextPart place(paper, viewport.left, kSize - 1 - viewport.top, kWidth, kHeight);
+    paint(page(kWidth, kHeight), &place);
+    WmfPaintParameters whole = page(kSize, kSize);
+    whole.view = sheet;
+    paint(whole, &paper, space);
+    EXPECT_LT(missing(frame(), paper.pixels(), 1), 12);
+    EXPECT_LT(missing(paper.pixels(), frame(), 1), 12);
+    space->close();
+    device->erase(sheet);
+    kernel->deleteView(sheet);
 }
 
 class RenderedMetafileTest : private RayTracer, public MetafileTest {};
