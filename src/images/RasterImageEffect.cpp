@@ -1,5 +1,7 @@
 #include "images/RasterImageEffect.h"
 
+#include "common/GsNames.h"
+
 #include "render/device/ADrawContext.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Caches.h"
@@ -23,7 +25,7 @@ struct Declared {
 const std::array<Declared, RasterImageEffect::kParameterCount>& declaredParameters() {
     static const auto parameters = [] {
         std::array<Declared, RasterImageEffect::kParameterCount> result{{
-            {Intern(L"Color"), kColor3},
+            {GsName::Color, kColor3},
             {Intern(L"Opacity"), kFloat},
         }};
         for (int i = 0; i < RasterImageEffect::kMostTiles; ++i)

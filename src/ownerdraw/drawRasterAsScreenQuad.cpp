@@ -1,5 +1,7 @@
 #include "ownerdraw/drawRasterAsScreenQuad.h"
 
+#include "common/GsNames.h"
+
 #include "render/device/ADrawContext.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Caches.h"
@@ -19,12 +21,11 @@ namespace {
 class OverlayStates {
 public:
     explicit OverlayStates(AVirtualDevice& device) : m_device(device) {
-        static const auto* const blend = Intern(L"BlendMultOver");
         static const auto* const depth = Intern(L"ZOff");
         const RenderStateCache& states = *device.Caches()->RenderStates();
         device.SaveBlend();
         device.SaveDepthStencil();
-        device.SetBlendState(static_cast<ABlendState*>(states.Find(blend)));
+        device.SetBlendState(static_cast<ABlendState*>(states.Find(GsName::BlendMultOver)));
         device.SetDepthStencilState(static_cast<ADepthStencilState*>(states.Find(depth)));
     }
     ~OverlayStates() {

@@ -2,6 +2,7 @@
 
 #include "common/GsChangeCounter.h"
 #include "common/GsGlobals.h"
+#include "common/GsNames.h"
 #include "drawthread/GsDrawThread.h"
 #include "frame/GsDrawView.h"
 #include "render/scene/ARenderList.h"
@@ -31,7 +32,6 @@ using VYR::Objects::AutoPtr;
 
 namespace {
 
-const VYR::Objects::UString* const instanceKey = VYR::Objects::Intern(L"GsInstanceAttachment");
 constexpr uint32_t drawnWhileInteractive = 0x8; // render flag
 
 /// Released instances that wait for the next flush. Main thread.
@@ -74,7 +74,7 @@ GsInstance::GsInstance(GsInstanceProducer* producer, GsNodeInstance* owner, uint
 void GsInstance::leadBack(ARenderNode& node) {
     if (!m_link)
         m_link = new Link(this);
-    node.SetRefCountedAttachment(instanceKey, m_link.Get());
+    node.SetRefCountedAttachment(GsName::GsInstanceAttachment, m_link.Get());
 }
 
 void GsInstance::dropBackPointer() {
@@ -426,6 +426,7 @@ GsInstance* GsInstance::instanceOfRenderNode(const ARenderNode* node, uint32_t s
         const GsInstancePool::Entry* entry = pool->findEntry(segment);
         return entry ? entry->instance : nullptr;
     }
-    const auto* link = node ? static_cast<const Link*>(node->RefCountedAttachment(instanceKey)) : nullptr;
+    const auto* link =
+        node ? static_cast<const Link*>(node->RefCountedAttachment(GsName::GsInstanceAttachment)) : nullptr;
     return link ? link->instance : nullptr;
 }

@@ -1,5 +1,6 @@
 #include "scene/GsInstancePool.h"
 
+#include "common/GsNames.h"
 #include "render/scene/SpatialCells.h"
 #include "scene/GsChangePacketCollector.h"
 #include "scene/GsInstance.h"
@@ -14,14 +15,12 @@
 using VYR::Graphics::ARenderNode;
 using VYR::Graphics::GeometryNodeDouble;
 
-static const VYR::Objects::UString* const poolKey = VYR::Objects::Intern(L"GsInstancePoolAttachment");
-
 GsInstancePool::GsInstancePool(GeometryNodeDouble* look, std::vector<Entry> entries)
     : m_entries(std::move(entries)), m_look(look), m_count(m_entries.size()) {}
 GsInstancePool::~GsInstancePool() = default;
 
 GsInstancePool* GsInstancePool::of(const ARenderNode* node) {
-    return node ? static_cast<GsInstancePool*>(node->RefCountedAttachment(poolKey)) : nullptr;
+    return node ? static_cast<GsInstancePool*>(node->RefCountedAttachment(GsName::GsInstancePoolAttachment)) : nullptr;
 }
 
 const GsInstancePool::Entry* GsInstancePool::findEntry(uint32_t segment) const {
@@ -41,8 +40,8 @@ void GsInstancePool::enterAll(GeometryNodeDouble* node) {
     m_group = new GsDrawableRenderNode(nullptr, parent->renderNode());
     m_group->mark(GsDrawableRenderNode::kConsolidated);
     VYR::Graphics::ASpatialCell::SetOrder(*node, first.sceneOrder);
-    node->SetRefCountedAttachment(poolKey, this);
-    m_group->SetRefCountedAttachment(poolKey, this);
+    node->SetRefCountedAttachment(GsName::GsInstancePoolAttachment, this);
+    m_group->SetRefCountedAttachment(GsName::GsInstancePoolAttachment, this);
     for (uint32_t slot = 0; slot < m_entries.size(); ++slot)
         m_entries[slot].instance->enterPool(node, slot);
     GsChangePacketCollector& packets = first.view()->packets();

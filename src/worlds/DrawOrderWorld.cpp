@@ -1,5 +1,6 @@
 #include "worlds/DrawOrderWorld.h"
 
+#include "common/GsNames.h"
 #include "render/device/ADrawContext.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/device/StateSetter.h"
@@ -20,8 +21,6 @@ namespace VYR::Tessaro {
 namespace {
 
 const UString* const parentAgent = Intern(L"DrawOrderParentAgent");
-const UString* const setZAgent = Intern(L"DrawOrderSetZAgent");
-const UString* const swapAgent = Intern(L"SwapAgent");
 
 constexpr float kFinest = 0x1p-24f, kCoarsest = 0x1p-14f;
 
@@ -241,8 +240,8 @@ void BaseDrawOrderWorld::BuildAgentLists() {
     const ListOfAgents& realizing = model->RealizeAgents();
     for (int i = 0; i < realizing.Count(); ++i) {
         m_realizeAgents.Append(std::unique_ptr<AAgent>(realizing[i]->Clone()));
-        if (realizing[i]->GetInterface(swapAgent))
-            add(m_realizeAgents, setZAgent);
+        if (realizing[i]->GetInterface(GsName::SwapAgent))
+            add(m_realizeAgents, GsName::DrawOrderSetZAgent);
     }
 }
 

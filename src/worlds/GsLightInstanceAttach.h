@@ -1,7 +1,7 @@
 #pragma once
 
+#include "common/GsNames.h"
 #include "render/objects/ARefCounted.h"
-#include "render/objects/UString.h"
 
 #include <cstdint>
 
@@ -16,8 +16,5 @@ struct GsLightInstanceAttach : VYR::Objects::ARefCounted {
     uint32_t softness = 0;
     float radius = 0; ///< of a lamp that has a size
 
-    static const VYR::Objects::UString* key() {
-        static const VYR::Objects::UString* const name = VYR::Objects::Intern(L"LightInstanceAttach");
-        return name;
-    }
+    static const VYR::Objects::UString* key() { return GsName::LightInstanceAttach; }
 };

@@ -7,10 +7,7 @@ using namespace VYR::Graphics;
 
 namespace {
 
-const UString* const swapAgent = Intern(L"SwapAgent");
-const UString* const imposterSwapAgent = Intern(L"ImposterSwapAgent");
 const UString* const lodStrategy = Intern(L"LOD Strategy");
-const UString* const useStyleGraph = Intern(L"UseStyleGraph");
 
 void appendWithStrategy(ListOfAgents& list, const AAgent& agent) {
     std::unique_ptr<AAgent> copy(const_cast<AAgent&>(agent).Clone());
@@ -33,10 +30,10 @@ void setUpDrawOrderAgents(VYR::Tessaro::BaseDrawOrderWorld& world) {
     ListOfAgents realizing;
     for (int i = 0; i < world.RealizeAgents().Count(); ++i) {
         AAgent& agent = *world.RealizeAgents()[i];
-        if (agent.GetInterface(swapAgent)) {
+        if (agent.GetInterface(GsName::SwapAgent)) {
             // Styles are laid over merged items, not over their parts.
-            if (AAgent* swap = realizing.AddAgent(imposterSwapAgent))
-                (*swap->Inputs())[useStyleGraph]->AsBool(false);
+            if (AAgent* swap = realizing.AddAgent(GsName::ImposterSwapAgent))
+                (*swap->Inputs())[GsName::UseStyleGraph]->AsBool(false);
         } else {
             appendWithStrategy(realizing, agent);
         }

@@ -37,8 +37,7 @@ uint32_t formatCode(const IRenderGeom& geometry) {
     return geometry.VertexFormat() ? geometry.VertexFormat()->Code(0) : 0;
 }
 const GsPaneContext* paneContext(const ADrawContext& context) {
-    static const UString* const name = Intern(L"PaneContext");
-    return context.PointerAttachment<GsPaneContext>(name);
+    return context.PointerAttachment<GsPaneContext>(GsName::PaneContext);
 }
 
 /// An agent that asks about geometry only and leaves groups alone.
@@ -319,7 +318,7 @@ public:
     bool BeginPass(ADrawContext& context, IWorld*, bool) override {
         GsTraversalState::beginPass();
         if (m_bias == 0)
-            m_bias = int32_t(context.VoidAttachment(Intern(L"occludedLineExtraBias")));
+            m_bias = int32_t(context.VoidAttachment(GsName::occludedLineExtraBias));
         return false;
     }
     int ProcessItems(ADrawContext&, TraversalState& state, void*) override {

@@ -1,5 +1,6 @@
 #include "frame/agents/ImposterSwapAgent.h"
 
+#include "common/GsNames.h"
 #include "frame/agents/makeImposter.h"
 #include "render/device/ADrawContext.h"
 #include "render/device/IRenderEffect.h"
@@ -16,10 +17,7 @@ namespace VYR::Tessaro {
 /// between two pixels. It shares the ports of the agent that does the work, so that values reach that one.
 class ImposterSwapAgent final : public AAgent {
 public:
-    static const UString* StaticClassName() {
-        static const UString* const name = Intern(L"ImposterSwapAgent");
-        return name;
-    }
+    static const UString* StaticClassName() { return GsName::ImposterSwapAgent; }
     explicit ImposterSwapAgent(AAgent* wrapped) : m_wrapped(wrapped) {
         UpdatePorts();
         static const UString* const enableImposters = Intern(L"enableImposters");
@@ -107,11 +105,10 @@ private:
 using VYR::Tessaro::ImposterSwapAgent;
 
 void createImposterSwapAgent() {
-    static const UString* const swap = Intern(L"SwapAgent");
     ClassFactory& factory = ObjModel::Factory();
     if (factory.Find(ImposterSwapAgent::StaticClassName()))
         return;
-    if (auto* wrapped = factory.Create<AAgent>(swap))
+    if (auto* wrapped = factory.Create<AAgent>(GsName::SwapAgent))
         factory.AddObject(ImposterSwapAgent::StaticClassName(), static_cast<IClone*>(new ImposterSwapAgent(wrapped)));
 }
 

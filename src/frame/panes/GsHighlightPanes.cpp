@@ -19,10 +19,7 @@ constexpr const wchar_t* kHaloNames[] = {L"HighlightHalo Pane", L"HighlightHalo 
                                          L"HighlightHalo Transient Pane"};
 
 /// Lies on the line that it highlights, which may have been drawn nearer to the eye than it is.
-const UString* lineBias() {
-    static const UString* const name = Intern(L"occludedLineExtraBias");
-    return name;
-}
+const UString* lineBias() { return GsName::occludedLineExtraBias; }
 
 /// Highlights are unlit.
 void beginUnlit(GsPaneContext& context) {

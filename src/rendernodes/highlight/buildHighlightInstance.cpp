@@ -1,6 +1,7 @@
 #include "rendernodes/highlight/buildHighlightInstance.h"
 
 #include "common/GsGlobals.h"
+#include "common/GsNames.h"
 #include "drawables/attributes/findOuterMarker.h"
 #include "drawables/primitives/GsMergedShapes.h"
 #include "frame/GsFrameOptions.h"
@@ -69,10 +70,9 @@ uint32_t worldFor(uint32_t style, const GsGeometry& geometry, bool rollover) {
 /// Lines in a pattern on the screen, whatever they look like themselves. Each highlight sets its own pen.
 AutoPtr<VYR::Graphics::StyleGraph> lineGraph(GsAttributeContext& context, const std::wstring& pattern) {
     using namespace VYR::Graphics;
-    static const VYR::Objects::UString* const kind = VYR::Objects::Intern(L"QUOR_BaseHighlightStyleGraph");
     GsStyleGraphKey key;
     key.style = VYR::Objects::Intern(pattern);
-    key.second = kind;
+    key.second = GsName::QUOR_BaseHighlightStyleGraph;
     return findOrBuildStyleGraph(nodeBuilderContext(context.drawContext()).styleGraphs, styleGraphKey(key), [&] {
         const AutoPtr<VYR::Devices::AFragment> loaded =
             GsFragmentsLibrary::createFragment(StyleGraphs::ScreenSymbolizationGraph);

@@ -1,6 +1,7 @@
 #include "rendernodes/meshes/GsMeshConstruction.h"
 
 #include "common/GsGlobals.h"
+#include "common/GsNames.h"
 #include "drawables/buffers/GsRenderBufferReader.h"
 #include "drawables/primitives/GsLinestrip.h"
 #include "drawables/primitives/GsMergedShapes.h"
@@ -38,8 +39,6 @@ using namespace VYR::Devices;
 
 namespace {
 
-const UString* const polylineSeed = Intern(L"polylineGeom");
-const UString* const linestripSeed = Intern(L"linestripGeom");
 const UString* const shellSeed = Intern(L"shellGeom");
 const UString* const renderBufferSeed = Intern(L"renderBufferGeom");
 
@@ -352,7 +351,7 @@ AutoPtr<SimpleMesh> buildFinerMesh(const SimpleMesh& plain, std::shared_ptr<cons
 }
 
 AutoPtr<IRenderGeom> getPolylineMesh(EffectInstance* effect, GsPolyline& polyline) {
-    return findOrBuild(polyline.renderGeometryCache(), renderGeomKey(polylineSeed, effect), [&] {
+    return findOrBuild(polyline.renderGeometryCache(), renderGeomKey(GsName::polylineGeom, effect), [&] {
         const AutoPtr<IRenderGeom> mesh = buildLineMesh(polyline, true);
         if (auto* made = curveOf(polyline) ? InterfaceOf<SimpleMesh>(mesh.Get()) : nullptr) {
             const auto recorded = std::make_shared<GsRecordedShapes>();
@@ -364,7 +363,8 @@ AutoPtr<IRenderGeom> getPolylineMesh(EffectInstance* effect, GsPolyline& polylin
 }
 
 AutoPtr<IRenderGeom> getMergedMesh(EffectInstance* effect, GsMergedShapes& merged) {
-    return findOrBuild(merged.renderGeometryCache(), renderGeomKey(linestripSeed, effect) ^ merged.meshKey(), [&] {
+    const uint64_t key = renderGeomKey(GsName::linestripGeom, effect) ^ merged.meshKey();
+    return findOrBuild(merged.renderGeometryCache(), key, [&] {
         const auto recorded = std::make_shared<GsRecordedShapes>(
             GsRecordedShapes::kindOf(*merged.parts().front().shape), merged.areColored(), !merged.pens().empty());
         recorded->reserve(merged.parts().size());
@@ -389,7 +389,7 @@ AutoPtr<IRenderGeom> getMergedMesh(EffectInstance* effect, GsMergedShapes& merge
 }
 
 AutoPtr<IRenderGeom> getLinestripMesh(EffectInstance* effect, GsLinestrip& linestrip) {
-    return findOrBuild(linestrip.renderGeometryCache(), renderGeomKey(linestripSeed, effect), [&] {
+    return findOrBuild(linestrip.renderGeometryCache(), renderGeomKey(GsName::linestripGeom, effect), [&] {
         // Compressed ones have points only for the moment.
         return buildLineMesh(linestrip, linestrip.drawableType() == GsDrawableType::Linestrip);
     });

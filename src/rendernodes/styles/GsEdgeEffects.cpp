@@ -1,6 +1,7 @@
 #include "rendernodes/styles/GsEdgeEffects.h"
 
 #include "common/GsGlobals.h"
+#include "common/GsNames.h"
 #include "host/Spanlet.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Caches.h"
@@ -90,14 +91,13 @@ void GsEdgeEffectParameterTable::setSausage(GsAttributeContext& context, const U
     if (!texture)
         return;
     const AutoPtr<TextureInstance> instance = new TextureInstance(texture.Get());
-    effectParameter(EdgeEffect::Sausage, Intern(L"SausageFragment_texture"), kTexture)->AsTexture(instance.Get());
-    effectParameter(EdgeEffect::Sausage, Intern(L"SausageFragment_isNDCPoint"), kBool)->AsBool(false);
+    effectParameter(EdgeEffect::Sausage, GsName::SausageFragment_texture, kTexture)->AsTexture(instance.Get());
+    effectParameter(EdgeEffect::Sausage, GsName::SausageFragment_isNDCPoint, kBool)->AsBool(false);
     const GsRgb color = context.edgeColor();
-    effectParameter(EdgeEffect::Sausage, Intern(L"SausageFragment_strokeColor"), kFloat3)
+    effectParameter(EdgeEffect::Sausage, GsName::SausageFragment_strokeColor, kFloat3)
         ->AsFloat3({color[0], color[1], color[2]});
-    setEffectFloat(EdgeEffect::Sausage, Intern(L"SausageFragment_lineWeight"),
-                   context.texturedStrokeWidth() * kBrushUnit);
-    setEffectFloat(EdgeEffect::Sausage, Intern(L"SausageFragment_strokeOpacity"), context.edgeStyleScale());
+    setEffectFloat(EdgeEffect::Sausage, GsName::SausageFragment_lineWeight, context.texturedStrokeWidth() * kBrushUnit);
+    setEffectFloat(EdgeEffect::Sausage, GsName::SausageFragment_strokeOpacity, context.edgeStyleScale());
 }
 
 void GsEdgeEffectParameterTable::setExtraction(EdgeEffect effect, double creaseAngle) {
@@ -108,9 +108,9 @@ void GsEdgeEffectParameterTable::setExtraction(EdgeEffect effect, double creaseA
     setBool(L"GetEdgeFragment_getContours", true);
     setBool(L"GetEdgeFragment_includeHangingEdges", true);
     setBool(L"GetEdgeFragment_doClipping", false);
-    setEffectFloat(effect, Intern(L"GetEdgeFragment_creaseAngle"), float(creaseAngle));
-    setEffectFloat(effect, Intern(L"GetEdgeFragment_shadingNormalAngle"), 29);
-    setEffectFloat(effect, Intern(L"GetEdgeFragment_contourDepthBias"), 0);
+    setEffectFloat(effect, GsName::GetEdgeFragment_creaseAngle, float(creaseAngle));
+    setEffectFloat(effect, GsName::GetEdgeFragment_shadingNormalAngle, 29);
+    setEffectFloat(effect, GsName::GetEdgeFragment_contourDepthBias, 0);
 }
 
 } // namespace GsVisualEffect2

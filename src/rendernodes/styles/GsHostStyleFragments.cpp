@@ -1,5 +1,6 @@
 #include "rendernodes/styles/GsHostStyleFragments.h"
 
+#include "common/GsNames.h"
 #include "frame/fragments/FragmentParameters.h"
 #include "render/device/ADrawContext.h"
 #include "render/device/AVirtualDevice.h"
@@ -21,7 +22,6 @@ using VYR::Objects::ARefCounted;
 using VYR::Objects::AutoPtr;
 using VYR::Objects::double3;
 using VYR::Objects::float3;
-using VYR::Objects::Intern;
 using VYR::Objects::UString;
 
 namespace VYR::Tessaro {
@@ -41,12 +41,6 @@ bool areNearlyEqual(const double3& a, const double3& b) {
            areNearlyEqual(float(a.z), float(b.z));
 }
 
-const UString* const kEnabled = Intern(L"ThicknessEnabled");
-const UString* const kWireframe = Intern(L"DisplayWireframe");
-const UString* const kFill = Intern(L"DisplaySurfaceFill");
-const UString* const kThickness = Intern(L"Thickness");
-const UString* const kDirection = Intern(L"ExtrusionDirection");
-
 } // namespace
 
 class LineThicknessFragment final : public StyleFragment {
@@ -57,23 +51,24 @@ class LineThicknessFragment final : public StyleFragment {
             input->IsNotSharableParam(false);
             return input;
         };
-        add(kEnabled, VYR::Devices::kBool)->AsBool(false);
-        add(kWireframe, VYR::Devices::kBool)->AsBool(true);
-        add(kFill, VYR::Devices::kBool)->AsBool(true);
-        add(kThickness, VYR::Devices::kFloat)->AsFloat(1);
-        add(kDirection, VYR::Devices::kFloat3)->AsFloat3({0, 0, 1});
+        add(GsName::ThicknessEnabled, VYR::Devices::kBool)->AsBool(false);
+        add(GsName::DisplayWireframe, VYR::Devices::kBool)->AsBool(true);
+        add(GsName::DisplaySurfaceFill, VYR::Devices::kBool)->AsBool(true);
+        add(GsName::Thickness, VYR::Devices::kFloat)->AsFloat(1);
+        add(GsName::ExtrusionDirection, VYR::Devices::kFloat3)->AsFloat3({0, 0, 1});
     }
     LineThicknessFragment* Clone() override { return new LineThicknessFragment(*this); }
 
     bool ProcessItem(StyleGraphContext& context, ARefCounted* item, CacheContainer& out) override {
-        const float thickness = Input(kThickness)->AsFloat();
+        const float thickness = Input(GsName::Thickness)->AsFloat();
         auto* line = dynamic_cast<LineBufferWrapper*>(item);
-        if (!line || !line->Lines() || !Input(kEnabled)->AsBool() || areNearlyEqual(thickness, 0)) {
+        if (!line || !line->Lines() || !Input(GsName::ThicknessEnabled)->AsBool() || areNearlyEqual(thickness, 0)) {
             out.Add(item);
             return true;
         }
-        const bool wires = Input(kWireframe)->AsBool(), fills = Input(kFill)->AsBool();
-        const double3 offset(Input(kDirection)->AsFloat3() * thickness);
+        const bool wires = Input(GsName::DisplayWireframe)->AsBool();
+        const bool fills = Input(GsName::DisplaySurfaceFill)->AsBool();
+        const double3 offset(Input(GsName::ExtrusionDirection)->AsFloat3() * thickness);
         const AutoPtr<LineBuffer> outlines = new LineBuffer;
         MeshMaker walls;
         for (int c = 0; c <= line->Lines()->CurrentContour(); ++c) {

@@ -1,6 +1,7 @@
 #include "rendernodes/styles/GsLineStrokes.h"
 
 #include "common/GsHostQueries.h"
+#include "common/GsNames.h"
 #include "frame/agents/GsLineWeightResolver.h"
 #include "frame/fragments/FragmentParameters.h"
 #include "host/ZxDbDatabase.h"
@@ -76,11 +77,6 @@ void setObject(StyleGraph& graph, const UString* name, VYR::Objects::ARefCounted
     if (VYR::Devices::InParameter* input = graph.Input(name))
         input->AsCountedObject(object);
 }
-
-const UString* const kLineWeightResolver = Intern(L"LineWeightResolver");
-const UString* const kLineWeightDetermination = Intern(L"LineWeightDetermination");
-const UString* const kThicknessEnabled = Intern(L"ThicknessEnabled");
-const UString* const kSwitchEnabled = Intern(L"SwitchEnabled");
 
 } // namespace
 
@@ -182,14 +178,14 @@ void applyLineStroke(const GsAttributeContext& context, uint32_t request, StyleG
     if (showsLineWeight(context) && (havePens || !look.weightInPixels)) {
         const AutoPtr<GsLineWeightResolver> resolver =
             havePens ? resolverFor(context.pens()) : resolverFor(look.weight);
-        setObject(graph, kLineWeightResolver, resolver.Get());
-        setObject(graph, kLineWeightDetermination, resolver.Get());
+        setObject(graph, GsName::LineWeightResolver, resolver.Get());
+        setObject(graph, GsName::LineWeightDetermination, resolver.Get());
     }
     if (stroke)
         setObject(graph, StyleParameters::LineStroke, stroke.Get());
-    setFragmentParameterBool(graph, kThicknessEnabled, false);
+    setFragmentParameterBool(graph, GsName::ThicknessEnabled, false);
     if (isOnlyWide)
-        setFragmentParameterBool(graph, kSwitchEnabled, true);
+        setFragmentParameterBool(graph, GsName::SwitchEnabled, true);
 }
 
 void applyScreenLineStroke(const GsAttributeContext& context, StyleGraph& graph, const std::wstring& pattern,

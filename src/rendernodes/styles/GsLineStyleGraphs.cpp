@@ -1,5 +1,6 @@
 #include "rendernodes/styles/GsLineStyleGraphs.h"
 
+#include "common/GsNames.h"
 #include "host/ZxDbDatabase.h"
 #include "render/objects/ClassFactory.h"
 #include "render/objects/ObjModel.h"
@@ -158,7 +159,7 @@ AutoPtr<StyleGraph> selectLineStyleGraph(GsStyleGraphCache& cache, GsAttributeCo
 }
 
 AutoPtr<StyleGraph> buildLineStyleGraph(GsStyleGraphCache& cache, GsAttributeContext& context, uint32_t request) {
-    static const uint64_t onlySmooth = styleGraphKey(Intern(L"AntialiasOnlyStyleGraph"));
+    static const uint64_t onlySmooth = styleGraphKey(GsName::AntialiasOnlyStyleGraph);
     request &= ~uint32_t(kDashesOnScreen | kPixelDashes);
     const bool isPlain = !context.hasEdgeModifiers() && !showsLineWeight(context) && !hasDashes(context);
     if (isPlain && !(request & kWantsAntialiasing))

@@ -42,11 +42,9 @@ auto recordOf(const Values&... values) {
     return record;
 }
 
-const UString* const kAdvancedMaterial = Intern(L"AdvancedMaterial");
-
 /// The render library makes this one from a description, the others from their effects.
 GsEffect newInstance(AVirtualDevice& device, const UString* effectName) {
-    if (effectName == kAdvancedMaterial)
+    if (effectName == GsName::AdvancedMaterial)
         return AdvancedMaterial().ToEffectInstance(&device);
     IRenderEffect* effect = AcquireEffect(&device, effectName);
     return effect ? effect->CreateInstance() : nullptr;
@@ -329,7 +327,8 @@ GsEffect acquireLitEffect(const UString* effectName, GsAttributeContext& context
         light.specular = {1e-6f, 0, 0};
     const Surface surface(context);
     const bool drawOrderZ = context.usesDrawOrderZ();
-    const uint32_t code = uint32_t(effectName == kAdvancedMaterial) << 24 | uint32_t(drawOrderZ) << 16 | vertexColors;
+    const uint32_t code =
+        uint32_t(effectName == GsName::AdvancedMaterial) << 24 | uint32_t(drawOrderZ) << 16 | vertexColors;
     const auto record = recordOf(code, light.ambient, light.specular, light.emissive, light.shininess, surface.key());
     const auto configure = [&](BasicMaterialEffectInstance& effect) {
         effect.DiffuseColorSource(vertexColors != kNoVertexColors ? 2 : 1);
@@ -365,7 +364,7 @@ GsEffect acquireMaterialEffect(GsNodeBuilderContext&, GsAttributeContext& contex
         return acquireVertexColorSolidEffect(context, 0, vertexColors, context.usesDrawOrderZ());
     if (context.isGoochShading() && !context.shaderImage())
         return acquireGoochEffect(context, vertexColors);
-    return acquireLitEffect(kAdvancedMaterial, context, vertexColors);
+    return acquireLitEffect(GsName::AdvancedMaterial, context, vertexColors);
 }
 
 GsEffect acquireBasicMaterialEffect(GsAttributeContext& context, uint32_t vertexColors) {

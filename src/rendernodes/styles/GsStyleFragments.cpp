@@ -18,7 +18,6 @@
 using namespace VYR::Graphics;
 using VYR::Objects::ARefCounted;
 using VYR::Objects::AutoPtr;
-using VYR::Objects::Intern;
 using VYR::Objects::ObjModel;
 using VYR::Objects::UString;
 
@@ -51,11 +50,6 @@ protected:
     }
 };
 
-const UString* const kResolver = Intern(L"LineWeightResolver");
-const UString* const kDetermination = Intern(L"LineWeightDetermination");
-const UString* const kSwitch = Intern(L"SwitchEnabled");
-const UString* const kEnd = Intern(L"GsStyleFragmentEnd");
-
 class GsStyleGraphProfileBegin final : public GsStyleGraphFragment {
     VYR_INTERFACE(GsStyleGraphProfileBegin, GsStyleGraphFragment, L"GsStyleGraphProfileBegin")
     GsStyleGraphProfileBegin* Clone() override { return new GsStyleGraphProfileBegin(*this); }
@@ -67,13 +61,14 @@ class GsStyleGraphProfileEnd final : public GsStyleGraphFragment {
 
 class GsLineWeightPreprocessor final : public GsStyleGraphFragment {
     VYR_INTERFACE(GsLineWeightPreprocessor, GsStyleGraphFragment, L"GsLineWeightPreprocessor")
-    GsLineWeightPreprocessor() { addInput(kResolver, VYR::Devices::kCountedObject); }
+    GsLineWeightPreprocessor() { addInput(GsName::LineWeightResolver, VYR::Devices::kCountedObject); }
     GsLineWeightPreprocessor* Clone() override { return new GsLineWeightPreprocessor(*this); }
     int GetStyleLOD(StyleGraphContext& context) override {
-        const uint32_t width = resolvedWidth(kResolver, context);
+        const uint32_t width = resolvedWidth(GsName::LineWeightResolver, context);
         if (width) {
             context.Width = width;
-            context.Widths = objectOf<GsLineWeightResolver>(kResolver)->resolveEach(weightsOf(context));
+            context.Widths =
+                objectOf<GsLineWeightResolver>(GsName::LineWeightResolver)->resolveEach(weightsOf(context));
         }
         return width > 1 ? 0 : 1;
     }
@@ -98,24 +93,25 @@ class GsOverrideLineStroke final : public GsStyleGraphFragment {
 class GsStyleFragmentBegin final : public GsStyleGraphFragment {
     VYR_INTERFACE(GsStyleFragmentBegin, GsStyleGraphFragment, L"GsStyleFragmentBegin")
     GsStyleFragmentBegin() {
-        addInput(kDetermination, VYR::Devices::kCountedObject);
-        addInput(kSwitch, VYR::Devices::kBool);
+        addInput(GsName::LineWeightDetermination, VYR::Devices::kCountedObject);
+        addInput(GsName::SwitchEnabled, VYR::Devices::kBool);
         addInput(StyleParameters::SymbolEngine, VYR::Devices::kSymbolEngine);
-        Input(kSwitch)->AsBool(false);
+        Input(GsName::SwitchEnabled)->AsBool(false);
     }
     GsStyleFragmentBegin* Clone() override { return new GsStyleFragmentBegin(*this); }
 
     bool ProcessItem(StyleGraphContext& context, ARefCounted* entry, CacheContainer& out) override {
         auto* item = dynamic_cast<VYR::Devices::IRenderItem*>(entry);
-        if (!item || !context.State || !context.StyleLODs || !Input(kSwitch)->AsBool() ||
-            !objectOf<GsLineWeightResolver>(kDetermination) || resolvedWidth(kDetermination, context) > 1) {
+        if (!item || !context.State || !context.StyleLODs || !Input(GsName::SwitchEnabled)->AsBool() ||
+            !objectOf<GsLineWeightResolver>(GsName::LineWeightDetermination) ||
+            resolvedWidth(GsName::LineWeightDetermination, context) > 1) {
             out.Add(entry);
             return true;
         }
         // A thin line needs none of what follows.
         const AutoPtr<VYR::Devices::IRenderItem> smooth = smoothed(*item);
-        context.StyleLODs->AddCache(context.State->DataID(), kEnd, context.StyleLOD, smooth ? smooth.Get() : entry,
-                                    true, 1);
+        context.StyleLODs->AddCache(context.State->DataID(), GsName::GsStyleFragmentEnd, context.StyleLOD,
+                                    smooth ? smooth.Get() : entry, true, 1);
         return false;
     }
 

@@ -1,5 +1,6 @@
 #include "rendernodes/styles/GsStyleGraphCache.h"
 
+#include "common/GsNames.h"
 #include "render/lines/StyleParameters.h"
 #include "render/objects/ClassFactory.h"
 #include "render/objects/ObjModel.h"
@@ -15,11 +16,6 @@ using VYR::Objects::ObjModel;
 using VYR::Objects::UString;
 
 namespace {
-
-const UString* styleGraphName() {
-    static const UString* const name = Intern(L"QUOR_StyleGraph");
-    return name;
-}
 
 std::vector<const UString*>& prototypeNames() {
     static std::vector<const UString*> names;
@@ -74,11 +70,11 @@ AutoPtr<StyleGraph> buildEffectGraph(uint32_t effects) {
 
 uint64_t styleGraphKey(const GsStyleGraphKey& record) {
     static_assert(sizeof(GsStyleGraphKey) == 96, "without padding, so that equal records have equal bytes");
-    return styleGraphKey(internBinaryKey(styleGraphName(), &record, sizeof record));
+    return styleGraphKey(internBinaryKey(GsName::QUOR_StyleGraph, &record, sizeof record));
 }
 
 AutoPtr<StyleGraph> effectStyleGraph(uint32_t effects) {
-    const UString* name = internRecordKey(styleGraphName(), effects);
+    const UString* name = internRecordKey(GsName::QUOR_StyleGraph, effects);
     if (!ObjModel::Factory().Find(name)) {
         const AutoPtr<StyleGraph> prototype = buildEffectGraph(effects);
         if (!prototype)
