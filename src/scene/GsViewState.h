@@ -109,8 +109,6 @@ public:
     virtual VYR::Objects::GridLocaleStrategy* gridLocaleStrategy() const = 0;
     /// Of the shown viewport.
     ZxDbObjectId viewportObjectId() const;
-    /// The id of the shown viewport when the client view information has none.
-    uint64_t contextValue() const noexcept { return m_contextValue; }
     /// Global change counter at the last update: nodes without a newer stamp may be skipped.
     uint64_t updateStamp() const noexcept { return m_updateStamp; }
     uint64_t visualStyleStamp() const noexcept { return m_visualStyleStamp; }

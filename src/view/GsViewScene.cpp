@@ -198,7 +198,6 @@ private:
 bool GsView::traversePath(uint32_t renderType, ZxGsDCRect& accumulated) {
     GsViewInvalidation::RenderType& type = m_invalidation.types[renderType];
     const std::vector<GsPtr<GsChangeRecord>> changes = type.changes;
-    m_walk.applyingChanges = true;
     const GsStamped<GsBounds> clipBox = m_parameters.deviceClipBox;
     m_parameters.deviceClipBox.value.clear();
 
@@ -261,7 +260,6 @@ bool GsView::traversePath(uint32_t renderType, ZxGsDCRect& accumulated) {
 
     setCurrentDrawable(nullptr); // the last one goes when it likes
     m_walk.walkingMainRoot = false;
-    m_walk.applyingChanges = false;
     m_walk.adapters = nullptr;
     m_parameters.deviceClipBox = clipBox;
     m_transforms.markProjectionDirty();
@@ -313,7 +311,6 @@ void GsView::setupPass(uint32_t renderType, const ZxGsDCRect& rect) {
     common.byBlockLineWeight.value = common.byLayerLineWeight.value = {GsLineWeightValue::kDefault, 0};
     if (!(common == bundle.common()))
         bundle.editCommon() = common;
-    m_walk.passCounters = {};
     m_walk.sceneGaps = {}; // the models of each type have an order of their own
 }
 

@@ -141,7 +141,6 @@ void GsViewportBlock::drawViewportNode(GsView& view) {
     GsModel* model = toGsModel(view.walk().model);
     const ZxDbObjectId id = clientInfo.viewportObjectId;
     if (!viewportNode && !id.isNull() && model) {
-        m_nodeModel = model;
         if (ZxGiDrawable* entity = model->openObject(id, 0)) {
             if (auto* other = dynamic_cast<GsViewportNode*>(findNodeForDrawable(entity)))
                 other->detachViewportBlocks();
@@ -172,7 +171,6 @@ void GsViewportBlock::detachViewportNode() {
     if (const auto found = std::find(holders.begin(), holders.end(), this); found != holders.end())
         holders.erase(found);
     GsPtr<GsViewportNode>::adopt(std::exchange(viewportNode, nullptr));
-    m_nodeModel = nullptr;
 }
 
 void GsViewportBlock::drawViewportBackground(GsView& view) {

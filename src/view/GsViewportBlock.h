@@ -6,7 +6,6 @@
 
 #include <cstdint>
 
-class GsModel;
 class GsView;
 struct ZxGsDCPoint;
 
@@ -44,7 +43,6 @@ public:
 private:
     KV_Contour_Set m_drawViewClip;
     KV_Contour_Set m_deviceClip;
-    GsModel* m_nodeModel = nullptr;
     bool m_bridgeSetting = false;
 };
 

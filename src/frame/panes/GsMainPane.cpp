@@ -138,7 +138,6 @@ void GsMainPane::Draw(ScriptInterpreter& interpreter, PaneContext& frame) {
     auto& context = static_cast<GsPaneContext&>(frame);
     context.mainColor = KeptColor();
     context.mainDepth = KeptDepth();
-    context.isMainPaneDrawn = true;
 }
 
 void GsMainPane::SetupParameters(ScriptInterpreter& interpreter, PaneContext& context, IWorld* world) {

@@ -18,7 +18,6 @@ public:
 
     // From the main pane for those above it.
     VYR::Objects::AutoPtr<VYR::Devices::ATarget> mainColor, mainDepth;
-    bool isMainPaneDrawn = false;
 
     bool isSpriteTransformChanged = false; ///< while the sprite pane draws
 };

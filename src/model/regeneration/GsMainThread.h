@@ -21,8 +21,6 @@ public:
 
     /// Draws the packet's entity into its stream and hands it on.
     void regenerate(GsRegenPacket& packet);
-    /// An entity records its content, to be shown later.
-    bool isRecording() const { return m_drawing > 0; }
     /// The packet's content is complete, or given up; its window is repainted when it asks for that.
     void finishRegen(GsRegenPacket& packet, bool finished);
 

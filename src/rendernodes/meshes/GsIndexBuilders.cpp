@@ -221,7 +221,6 @@ void writeSourceVertices(GsMeshDescriptor& d) {
 void GsMeshBuilder::buildEdgeLines(GsEdgeMeshDescriptor& d) {
     uint32_t edges = 0;
     forEachEdge(d.list, [&](int32_t, int32_t, int32_t) { ++edges; });
-    d.primitiveCount = edges;
     d.verticesToWrite = d.edgeColors ? edges * 2 : uint32_t(d.vertexCount);
     if (!allocate(*this, d, pickEdgeVertexWriter(d), edges * 2))
         return;
@@ -258,7 +257,6 @@ void GsMeshBuilder::buildFaceTriangles(GsFaceMeshDescriptor& d) {
         forEachStripTriangle(d.list, [&](int32_t, int32_t, int32_t, int32_t, bool) { ++triangles; });
     }
     const bool ownCorners = overrides || d.perFaceArrays > 0;
-    d.primitiveCount = triangles;
     d.verticesToWrite = ownCorners ? triangles * 3 : uint32_t(d.vertexCount);
     if (!allocate(*this, d, pickFaceVertexWriter(d), triangles * 3))
         return;
@@ -307,7 +305,6 @@ void GsMeshBuilder::buildStripTriangles(GsStripMeshDescriptor& d) {
     for (int32_t strip = 0; strip < d.stripCount; ++strip)
         triangles += d.stripLengths[strip] > 2 ? uint32_t(d.stripLengths[strip]) - 2 : 0;
     const bool ownCorners = d.perFaceArrays > 0;
-    d.primitiveCount = triangles;
     d.verticesToWrite = ownCorners ? triangles * 3 : uint32_t(d.vertexCount);
     if (!allocate(*this, d, pickStripVertexWriter(d), triangles * 3))
         return;

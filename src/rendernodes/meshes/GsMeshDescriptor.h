@@ -30,7 +30,6 @@ struct GsMeshDescriptor {
     uint32_t content = 0; ///< bits of Content
 
     // Set by the builder.
-    uint32_t primitiveCount = 0;
     uint32_t verticesToWrite = 0;
     GsVertexWriter writer = nullptr;
 };

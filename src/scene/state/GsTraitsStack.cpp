@@ -357,7 +357,6 @@ void popTraitsState(GsViewState& view) {
     walk.renditions.pop_back();
     if (walk.renditionDepth != 0xFFFFFFFF)
         --walk.renditionDepth;
-    walk.renditionsChanged = true;
 }
 
 void TraitsRecordScope::restore() {

@@ -52,7 +52,6 @@ struct GsViewWalk {
 
     bool walkingMainRoot = false; ///< on the main model's persistent root, in either walk
     bool mainWalkRunning = false; ///< while the root's own draw runs
-    bool applyingChanges = false;
     bool highlightPass = false;
     bool forcedWalk = false; ///< the model asks for a full walk: depth clipping is ignored
 
@@ -60,7 +59,6 @@ struct GsViewWalk {
     int32_t abortReason = 0;
     size_t resumeDepth = 0;
     const void* resumeKey = nullptr;
-    bool stopRequested = false;
 
     // Nesting of draws.
     uint32_t nestedDraws = 0;
@@ -76,7 +74,6 @@ struct GsViewWalk {
     /// Shading states of the older library; the last one is in force.
     std::vector<GsRendition> renditions;
     uint32_t renditionDepth = 0;
-    bool renditionsChanged = false;
     /// Clip sets in force, innermost last.
     std::vector<GsClipSet> clipSets;
     /// Says when content has to be cut anew; 0 while nothing is cut. Body: GsViewState.cpp.
@@ -110,8 +107,6 @@ struct GsViewWalk {
     /// The latest instance directly below the main model's root.
     GsNodeInstance* lastTopInstance = nullptr;
 
-    // What one pass counts.
-    std::array<uint32_t, 2> passCounters = {};
     uint64_t texturesStamp = 0; ///< when the host last made textures for materials
     bool tooManyStyles = false;
     bool metElaborateLinetype = false; ///< lines were left out that the node being drawn must have cut

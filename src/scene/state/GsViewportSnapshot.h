@@ -39,8 +39,4 @@ struct GsViewportSnapshot {
     double viewportSetting = 0.0;
     double curveResolution = 0.0;
     bool drawable = false;
-
-    /// Entities that regeneration jobs draw for the view.
-    int32_t worldEntities = 0;
-    int32_t viewportEntities = 0;
 };
