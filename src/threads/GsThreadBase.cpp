@@ -20,7 +20,6 @@ void GsThreadBase::startThread() {
         m_id = std::this_thread::get_id();
         pthread_setname_np(pthread_self(), m_name.substr(0, 15).c_str()); // for debuggers; the system's limit
         run();
-        m_running = false;
         ended();
     });
 }

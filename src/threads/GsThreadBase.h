@@ -32,5 +32,4 @@ protected:
     std::thread m_thread;
     std::atomic<std::thread::id> m_id{};
     std::atomic<bool> m_released{false};
-    std::atomic<bool> m_running{true};
 };

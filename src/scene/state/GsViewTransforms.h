@@ -1,7 +1,6 @@
 #pragma once
 
 #include "host/ZxGeMatrix3d.h"
-#include "host/ZxGeTol.h"
 #include "older/KV_Matrix.h"
 
 #include <cstdint>
@@ -65,7 +64,6 @@ public:
 private:
     void rebuildNormalisedProjection(const GsViewParameters& parameters);
 
-    ZxGeTol m_tolerance;
     KV_Matrix m_origin;
     uint64_t m_seenParametersStamp = 0;
     uint64_t m_seenMirror = 0;
