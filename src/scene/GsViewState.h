@@ -124,7 +124,7 @@ public:
     /// A job for the view has ended; when it asks for that, the window is repainted at once.
     virtual void jobFinished(bool repaint) = 0;
     virtual void invalidateAll() = 0;
-    bool isDrawing() const noexcept { return m_drawing; }
+    bool isDrawing() const noexcept { return m_stage != kIdle; }
     /// Whether the camera has changed since the last frame.
     bool isCameraChanged() const noexcept { return m_viewChanged; }
     /// What the host doesn't exclude is drawn in the dimming material.
@@ -175,7 +175,14 @@ protected:
     uint64_t m_updateStamp = 0;
     uint64_t m_interactivityStamp = 0;
     uint64_t m_visualStyleStamp = 0;
-    bool m_drawing = false;
+    /// How far the running frame is.
+    enum Stage : uint8_t {
+        kIdle,
+        kPreparing,
+        kTelling, ///< the host's code runs: what it changes shows in the next frame
+        kWalking  ///< a walk stands on the camera, the place and the look
+    };
+    Stage m_stage = kIdle;
     bool m_viewChanged = false;
     bool m_dimming = false;
 };

@@ -60,12 +60,6 @@ public:
     const GsDeviceRenderer& device() const { return m_device; }
     const ZxGsDCRect& rectangle() const { return m_device.rectangle(); }
 
-    // Written and read by the view's update.
-    bool backgroundDisabled = false;
-    uint8_t passFlag = 0;
-    uint32_t drawnContent = 0;
-    std::array<ZxGsDCRect, 3> passRectangles;
-
 private:
     GsView* m_view = nullptr;
     GsDeviceRenderer m_device;

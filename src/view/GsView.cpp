@@ -55,7 +55,7 @@ GsView::GsView(const ZxGsClientViewInfo* info)
     setRenderer(nullptr);
     m_transforms.resetStack(m_parameters.mirrorMatrix());
     if (ZxDbHostApplicationServices* services = zxdbHostApplicationServices())
-        m_documentAccess = services->documentAccess();
+        m_hostAccess.host = services->documentAccess();
 }
 
 GsView::~GsView() {
@@ -99,9 +99,10 @@ void GsView::setViewport(const ZxGsDCRect& wanted) {
     if (waitsForFrame(&GsView::setViewport, wanted))
         return;
     const ZxGsDCRect rect = withinReach(wanted);
-    m_viewportChanged = !isSame(rect, m_viewport.rect);
+    const bool isNew = !isSame(rect, m_viewport.rect);
+    m_viewportChanged = m_viewportChanged || isNew;
     m_viewportMode = ViewportMode::kRectangle;
-    if (!m_viewportChanged && m_viewport.appliedToDevice)
+    if (!isNew && m_viewport.appliedToDevice)
         return;
     m_viewport.clippedRect = rect;
     m_viewport.isClipped = false;
@@ -509,7 +510,7 @@ void GsView::invalidate() {
 }
 
 void GsView::invalidateRect(const ZxGsDCRect& rect) {
-    m_changedMeanwhile = m_changedMeanwhile || m_hostMayChange;
+    m_changedMeanwhile = m_changedMeanwhile || m_stage >= kTelling;
     const ZxGsDCRect inside = intersection(rect, m_viewport.rect);
     if (isEmpty(inside))
         return;
@@ -550,7 +551,7 @@ void GsView::invalidateForCamera() {
 void GsView::invalidateRenderType(uint32_t renderType, uint32_t request) {
     if (renderType >= GsViewInvalidation::kRenderTypes)
         return;
-    m_changedMeanwhile = m_changedMeanwhile || m_hostMayChange;
+    m_changedMeanwhile = m_changedMeanwhile || m_stage >= kTelling;
     GsViewInvalidation::RenderType& type = m_invalidation.types[renderType];
     type.request(request);
     type.rects.clear();

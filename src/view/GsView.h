@@ -10,6 +10,7 @@
 
 #include <array>
 #include <atomic>
+#include <bitset>
 #include <deque>
 #include <map>
 #include <memory>
@@ -340,31 +341,38 @@ private:
     std::unique_ptr<GsRenderer> m_renderer;
 
     // Update (GsViewUpdate.cpp).
+    /// What a frame draws, by render types.
+    struct Frame {
+        std::bitset<GsViewInvalidation::kRenderTypes> shown;
+        std::bitset<GsViewInvalidation::kRenderTypes> due; ///< in full, not only where they have changed
+        ZxGsDCRect drawn;
+    };
+    void drawFrames(int most, const std::function<void()>& draw);
+    void noticeChanges();
+    bool collectDue(Frame& frame);
     void updateDrawView(ZxGsDCRect* updateRect);
-    bool drawScene(uint32_t renderType, const ZxGsDCRect& rect, ZxGsDCRect& accumulated, bool& aborted);
-    void drawFrame(const std::array<ZxGsDCRect, GsViewInvalidation::kRenderTypes>& rects, const ZxGsDCRect& frame,
-                   ZxGsDCRect& drawn);
-    bool drawRenderTypes(std::array<ZxGsDCRect, GsViewInvalidation::kRenderTypes> rects, ZxGsDCRect& drawn);
+    void drawFrame(Frame& frame);
+    bool drawRenderTypes(Frame& frame);
+    bool drawScene(uint32_t renderType, bool isDue, ZxGsDCRect& drawn);
+    /// Relative to its own corner.
+    ZxGsDCRect wholeView() const;
     bool hasOutdatedHighlights(bool sceneIsDrawn) const;
     void updateFrameColors();
     void syncContrastRegion();
-    bool beginHostAccess(ZxDbDocument*& document, bool& opened);
-    void endHostAccess(ZxDbDocument* document, bool opened);
+    bool beginHostAccess();
+    void endHostAccess();
     void invalidateOnViewChange();
     void syncDeviceSettings();
-    void beginFrame();
     void showLayerChange();
     void redrawWithStyle();
     GsBackgroundNode* ownBackgroundNode();
-    void showLateChanges();
-    void startHostPhotometry();
     void walkToRegenerated();
     bool isAwaited() const;
     void refreshPlotStyleTable();
     void finishLastPacket();
-    void syncVisualStyle(const ZxGsDCRect& rect);
+    void syncVisualStyle();
     void settleVisualStyle();
-    void syncDrawCamera(const ZxGsDCRect& rect);
+    void syncDrawCamera();
     std::unique_ptr<GsView> copyView(bool copyState, uint32_t modelMode);
 
     // Ray-traced pictures (GsViewRender.cpp).
@@ -379,8 +387,7 @@ private:
     bool traverseMain(uint32_t renderType);
     bool traversePath(uint32_t renderType, ZxGsDCRect& accumulated);
     bool walkEntry(uint32_t renderType, GsViewEntry& entry);
-    void setupPass(uint32_t renderType, const ZxGsDCRect& rect);
-    void updateSubRectangle();
+    void setupPass(uint32_t renderType);
     void syncClippingPlanes();
     int testBoundsParallel(const GsBounds& bounds);
     int testBoundsPerspective(const GsBounds& bounds);
@@ -402,7 +409,7 @@ private:
     /// wait, and comes again by itself once the frame has ended.
     template <class Answer, class... Parameters, class... Arguments>
     bool waitsForFrame(Answer (GsView::*call)(Parameters...), const Arguments&... arguments) {
-        return m_isWalked && waits(*this, call, arguments...);
+        return m_stage == kWalking && waits(*this, call, arguments...);
     }
 
     GsViewportBlock m_viewport;
@@ -455,7 +462,7 @@ private:
     bool m_interactive = false;
     bool m_interactiveRender = false;
     bool m_startingInteractiveRender = false;
-    bool m_tiledCapture = false;
+    std::optional<ZxGsDCRect> m_tile; ///< of a picture that is made in several
     bool m_mark = false;
     int32_t m_drawOrderMode = 0;
     std::array<uint8_t, 3> m_lightColor{};
@@ -466,19 +473,18 @@ private:
     ZxGsDCRect m_updateRect;
     bool m_pendingUpdate = true;
     GsViewStampTable::Entry m_waitingSince{this};
-    bool m_updateDisabled = false;
-    /// The host's code runs in the midst of an update: what it changes shows in the next one.
-    bool m_hostMayChange = false;
-    bool m_isWalked = false;      ///< a frame stands on the camera, the place and the look
-    bool m_isInterrupted = false; ///< by the user's break, in the last frame
-    bool m_changedMeanwhile = false;
-    bool m_viewChanged = false;
+    bool m_isInterrupted = false;    ///< by the user's break, in the last frame
+    bool m_changedMeanwhile = false; ///< by the host, during a frame
     bool m_viewChangePending = false;
-    bool m_transientContent = false;
-    bool m_extraLockTaken = false;
-    ZxDbDocumentAccess* m_documentAccess = nullptr;
-    ZxDbDatabase* m_savedDatabase = nullptr;
-    ZxDbDatabase* m_frameDatabase = nullptr;
+    /// To the document that a frame reads.
+    struct HostAccess {
+        ZxDbDocumentAccess* host = nullptr;
+        ZxDbDocument* locked = nullptr;
+        bool hasExtraLock = false;
+        ZxDbDatabase* database = nullptr; ///< the host's working one, and which it was before
+        ZxDbDatabase* formerDatabase = nullptr;
+    };
+    HostAccess m_hostAccess;
     std::unique_ptr<GsPlotStyleTable> m_plotStyles;
     bool m_plotStylesDirty = true;
 

@@ -77,7 +77,7 @@ ZxGeMatrix3d GsView::viewportDeviceMatrix() const { return m_transforms.viewport
 ZxGeMatrix3d GsView::worldToDeviceMatrix() const { return m_transforms.worldToDevice(m_parameters, true); }
 
 ZxGeMatrix3d GsView::modelToDeviceMatrix() const {
-    if (!m_drawing)
+    if (!isDrawing())
         m_transforms.resetStack(m_parameters.mirrorMatrix());
     return m_transforms.modelToDevice(m_parameters);
 }

@@ -61,7 +61,7 @@ bool callHost(const ZxQorSelectionRequest& request, GsSelectionData& selection, 
 
 bool GsView::select(ZxQorSelectionRequest& request) {
     assertMainThread();
-    if (m_drawing || m_interactive)
+    if (isDrawing() || m_interactive)
         return false;
     const GsDoor door;
     m_cancelCheck = request.cancel;

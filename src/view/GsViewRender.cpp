@@ -277,10 +277,9 @@ std::unique_ptr<Imvo::Image> GsView::captureImage(const ZxGsDCPoint& offset, con
         tileHeight = std::max(largest[1] / 2, 1);
     }
     const auto grab = [&](const ZxGsDCRect& tile, Imvo::Image& into) {
-        constexpr uint32_t kOffscreen = 1;
         const ZxGsDCRect seen{std::max(tile.left, own.left), std::max(tile.bottom, own.bottom),
                               std::min(tile.right, own.right), std::min(tile.top, own.top)};
-        if (m_device->kind() == kOffscreen && seen.left <= seen.right && seen.top > seen.bottom)
+        if (m_device->kind() == GsDevice::kOffscreen && seen.left <= seen.right && seen.top > seen.bottom)
             m_device->drawComplete([&] { drawImmediate(seen); });
         // Rows count from above. Views may share a number, so this one is named by its address.
         const ZxGsDCRect region{tile.left - own.left, own.top - tile.top, tile.right - own.left, own.top - tile.bottom};
@@ -291,7 +290,6 @@ std::unique_ptr<Imvo::Image> GsView::captureImage(const ZxGsDCPoint& offset, con
         grab(area, *image);
         return image;
     }
-    m_tiledCapture = true;
     const int32_t columns = (width - 1 + tileWidth) / tileWidth, rows = (height - 1 + tileHeight) / tileHeight;
     for (int32_t i = 0; i < columns * rows; ++i) {
         const int32_t x = i % columns * tileWidth, y = i / columns * tileHeight;
@@ -301,10 +299,11 @@ std::unique_ptr<Imvo::Image> GsView::captureImage(const ZxGsDCPoint& offset, con
         std::unique_ptr<Imvo::Image> part = allocateImageBuffer(tile.right - tile.left + 1, tileRows, !rowOrder);
         if (!part)
             break;
+        m_tile = intersection(tile, own);
         grab(tile, *part);
         // The tiles count from below, the rows of an image from above, unless it stands on its head.
         image->paste(*part, x, orientation == GS::kAsIs ? height - y - tileRows : y);
     }
-    m_tiledCapture = false;
+    m_tile.reset();
     return image;
 }

@@ -131,9 +131,7 @@ void GsView::traverseForHost(GsTraversalRequest& request, GsSceneModel& model) {
         return;
     const auto& entries = m_entries[model.renderType()];
     const auto entry = std::ranges::find_if(entries, [&](const auto& e) { return e->model.get() == &model; });
-    ZxDbDocument* document = nullptr;
-    bool opened = false;
-    if (entry == entries.end() || m_drawing || !beginHostAccess(document, opened))
+    if (entry == entries.end() || isDrawing() || !beginHostAccess())
         return;
     const GsPtr<GsNode> node = (*entry)->node;
     GsModel* const former = toGsModel(m_walk.model);
@@ -145,7 +143,7 @@ void GsView::traverseForHost(GsTraversalRequest& request, GsSceneModel& model) {
     popDrawState(toGsModel(&model));
     enterModel(former);
     m_walk.adapters = nullptr;
-    endHostAccess(document, opened);
+    endHostAccess();
 }
 
 /// How fine the main model's curves have to be follows from the size of the drawing.
@@ -254,9 +252,7 @@ bool GsView::traversePath(uint32_t renderType, ZxGsDCRect& accumulated) {
     });
     if (current)
         popDrawState(current);
-    widen(accumulated, isMeasured && !aborted
-                           ? projectBoundsToView(*this, box)
-                           : moved(m_viewport.rect, -m_viewport.rect.value.left, -m_viewport.rect.value.bottom));
+    widen(accumulated, isMeasured && !aborted ? projectBoundsToView(*this, box) : wholeView());
 
     setCurrentDrawable(nullptr); // the last one goes when it likes
     m_walk.walkingMainRoot = false;
@@ -266,13 +262,14 @@ bool GsView::traversePath(uint32_t renderType, ZxGsDCRect& accumulated) {
     return aborted;
 }
 
-void GsView::setupPass(uint32_t renderType, const ZxGsDCRect& rect) {
+void GsView::setupPass(uint32_t renderType) {
     if (ZxGsHostViewport* host = m_viewport.clientInfo.hostViewport)
         GsDoor::callHost([=] { host->passBegin(0x10100005); });
     refreshViewport();
 
     GsRendition rendition = m_renderer->device().shadingState.rendition;
-    rendition.setExtent({rect.left, rect.right, rect.bottom, rect.top});
+    const ZxGsDCRect whole = wholeView();
+    rendition.setExtent({whole.left, whole.right, whole.bottom, whole.top});
     if (m_device) {
         rendition.setValuePairA({m_device->logicalColor(7), 7});
         rendition.setValuePairB({m_device->backgroundColor(), 0});
@@ -299,7 +296,6 @@ void GsView::setupPass(uint32_t renderType, const ZxGsDCRect& rect) {
     m_lighting->applyLightingKind();
     m_transforms.resetStack(m_parameters.mirrorMatrix());
     m_transforms.update(m_parameters);
-    updateSubRectangle();
 
     GsAttributeBundle& bundle = m_traits->bundle();
     GsAttributeBundle::CommonAttributes common = bundle.common();
@@ -314,6 +310,11 @@ void GsView::setupPass(uint32_t renderType, const ZxGsDCRect& rect) {
     m_walk.sceneGaps = {}; // the models of each type have an order of their own
 }
 
+ZxGsDCRect GsView::wholeView() const {
+    const ZxGsDCRect& rect = m_viewport.rect;
+    return moved(rect, -rect.left, -rect.bottom);
+}
+
 /// The camera's device window is the view's own rectangle; its place in the device is the transforms' origin.
 void GsView::refreshViewport() {
     const ZxGsDCRect& rect = m_viewport.rect;
@@ -322,26 +323,6 @@ void GsView::refreshViewport() {
     m_parameters.camera.setViewportCorners({0, double(rect.top) - rect.bottom + 1},
                                            {double(rect.right) - rect.left + 1, 0});
     m_parameters.updateStamp();
-}
-
-void GsView::updateSubRectangle() {
-    if (m_walk.renditions.empty() || isEmpty(m_viewport.rect))
-        return;
-    const ZxGsDCRect& view = m_viewport.rect;
-    const auto& [x0, x1, y0, y1] = m_walk.renditions.back().misc().extent;
-    const double width = double(view.right) - view.left + 1;
-    const double height = double(view.top) - view.bottom + 1;
-    const double w = double(x1) - x0 + 1;
-    const double h = double(y1) - y0 + 1;
-    for (double size : {width, height, w, h})
-        if (std::abs(size) <= 1e-50)
-            return;
-    // Off-screen, the drawn area is given in device pixels, else relative to the view.
-    const bool offscreen = m_device && m_device->kind() == GsDevice::kOffscreen;
-    const double acrossX = offscreen ? double(view.left) + view.right : double(view.right) - view.left;
-    const double acrossY = offscreen ? double(view.bottom) + view.top : double(view.top) - view.bottom;
-    m_transforms.subRectangle = {(acrossX - x0 - x1) / width, (acrossY - y0 - y1) / height, 0, width / w, height / h};
-    m_transforms.markProjectionDirty();
 }
 
 // Front and back clipping

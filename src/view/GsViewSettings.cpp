@@ -128,7 +128,7 @@ bool GsView::hasTransientBackground() const { return hasValidBackgroundId() && m
 
 /// The id may come before the view's model, and its object may be erased and brought back.
 GsBackgroundNode* GsView::ownBackgroundNode() {
-    if (m_backgroundOff || (m_renderer && m_renderer->backgroundDisabled) || !hasValidBackgroundId())
+    if (m_backgroundOff || !hasValidBackgroundId())
         return nullptr;
     if (mainModel() && (!m_backgroundNode || m_backgroundNode->hasFlag(GsNodeFlag::kErased)))
         m_backgroundNode = getOrCreateBackgroundNode(*mainModel(), m_backgroundId);
@@ -324,7 +324,7 @@ void GsView::beginInteractivity(double frameRate) {
 }
 
 void GsView::endInteractivity() {
-    if (!m_interactive || m_drawing)
+    if (!m_interactive || isDrawing())
         return;
     const GsDoor door;
     GsGlobals::get().tellKernelReactors(&ZxGsKernelReactor::interactivityChanging, this, false);

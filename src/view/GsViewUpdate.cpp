@@ -63,8 +63,6 @@ std::array<float, 4> toWindow(const ZxGsDCRect& rect, int32_t deviceHeight) {
     return {float(rect.left), float(deviceHeight - rect.top), float(rect.right), float(deviceHeight - rect.bottom)};
 }
 
-ZxGsDCRect relativeTo(const ZxGsDCRect& rect, const ZxGsDCRect& view) { return moved(rect, -view.left, -view.bottom); }
-
 } // namespace
 
 /// Everything that shows textures is drawn again when the host has made some.
@@ -80,31 +78,43 @@ void GsView::resolveTextures() {
             entry->view->invalidateRenderType(mainModel()->renderType(), 0);
 }
 
-void GsView::updateOnDevice(ZxGsDCRect* updateRect) {
-    const Scoped mode(Spanlet::global()->config()->updateMode, !m_interactive);
+/// Draws, and again as long as the host makes textures that the last frame has asked for.
+void GsView::drawFrames(int most, const std::function<void()>& draw) {
+    const Scoped atOnce(m_walk.drawsAtOnce, isAwaited());
     resetMapFileCache();
-    startHostPhotometry();
-    // An update that only shows results must not let entities that are drawn anew each time ask for the next one.
-    const Scoped collecting(m_walk.collecting, m_walk.collecting || (m_regenerated.any && m_invalidation.isClean()));
-    const bool hadResults = hasRegenerated();
+    // The ray tracer's pictures are exposed like the window's.
+    const bool isExposed = mainModel() && mainModel()->viewSwitch();
+    m_lighting->setPhotometric(m_interactiveRender || isExposed, isExposed);
     walkToRegenerated();
-    for (int pass = 0;; ++pass) {
-        updateDrawView(updateRect);
-        if (!m_materials->hasPendingFiles() || !GsGlobals::get().onMainThread() || !pollHostTextureLoads()) {
-            m_materials->releaseTemporaryFiles();
-            break;
+    for (int count = 1;; ++count) {
+        draw();
+        const bool hasTextures =
+            m_materials->hasPendingFiles() && GsGlobals::get().onMainThread() && pollHostTextureLoads();
+        if (hasTextures) {
+            resolveTextures();
+            m_walk.abortReason = 0;
         }
-        resolveTextures();
-        if (pass > 0)
+        if (!hasTextures || count > 1)
             m_materials->releaseTemporaryFiles();
-        m_walk.abortReason = 0;
-        if (pass == 2)
+        if (!hasTextures || count == most)
             break;
     }
     for (GsViewInvalidation::RenderType& type : m_invalidation.types)
         type.state = 0;
     m_updateStamp = GsChangeCounter::next();
     flushChangePackets();
+    if (std::exchange(m_changedMeanwhile, false))
+        invalidate();
+}
+
+void GsView::updateOnDevice(ZxGsDCRect* updateRect) {
+    if (isDrawing())
+        return;
+    const Scoped mode(Spanlet::global()->config()->updateMode, !m_interactive);
+    // An update that only shows results must not let entities that are drawn anew each time ask for the next one.
+    const Scoped collecting(m_walk.collecting, m_walk.collecting || (m_regenerated.any && m_invalidation.isClean()));
+    const bool hadResults = hasRegenerated();
+    drawFrames(3, [&] { updateDrawView(updateRect); });
     if (hadResults && isWaitingForJobs())
         m_regenerated.any = true; // the host may see them only with the next ones
     // What was erased changes the picture without anything being drawn.
@@ -115,19 +125,27 @@ void GsView::updateOnDevice(ZxGsDCRect* updateRect) {
         if (GsDrawThread* thread = drawThread(); thread && m_drawView && m_device)
             thread->setMainUpdateRect(m_drawView, toWindow(inDevice, m_device->height()));
     }
-    showLateChanges();
 }
 
-void GsView::showLateChanges() {
-    if (std::exchange(m_changedMeanwhile, false))
-        invalidate();
-}
-
-void GsView::startHostPhotometry() {
-    // The ray tracer's pictures are exposed like the window's.
-    const bool exposed = mainModel() && mainModel()->viewSwitch();
-    m_transientContent = m_interactiveRender || exposed;
-    m_lighting->setPhotometric(m_transientContent, exposed);
+void GsView::drawImmediate(const ZxGsDCRect& rect) {
+    if (isEmpty(rect) || !m_renderer || isDrawing())
+        return;
+    drawFrames(2, [&] {
+        const Scoped preparing(m_stage, kPreparing);
+        noticeChanges();
+        if (!beginHostAccess())
+            return;
+        {
+            const Scoped telling(m_stage, kTelling);
+            // Pictures are of the drawing: what only accompanies the user's work waits for the next update.
+            Frame frame;
+            for (const uint32_t type : {ZxGsModel::kMain, ZxGsModel::kDirect})
+                frame.shown[type] = frame.due[type] = true;
+            drawFrame(frame);
+        }
+        endHostAccess();
+        finishLastPacket();
+    });
 }
 
 /// Whether the caller of the update waits for the whole picture.
@@ -136,23 +154,44 @@ bool GsView::isAwaited() const {
     return device && device->isUpdating();
 }
 
-/// The walk starts at the view's own root, with a new frame number.
-void GsView::beginFrame() {
-    m_traits->beginInstanceStack(makeImmediateRootRecord(), nullptr);
+/// What is different since the last frame is due in this one.
+void GsView::noticeChanges() {
     ++GsGlobals::get().frameCounter;
+    invalidateOnViewChange();
+    syncDeviceSettings();
+    if (m_parameters.stamp() > m_drawnParameters.stamp())
+        invalidateForCamera();
+    rebuildLights();
+}
+
+/// What has to be drawn again; false for nothing at all.
+bool GsView::collectDue(Frame& frame) {
+    bool hasChanges = false;
+    for (uint32_t type = 0; type < kTypes; ++type) {
+        ZxGsDCRect dirty;
+        dirtyAreaOfRenderType(type, dirty);
+        if (m_entries[type].empty())
+            m_invalidation.types[type].clear();
+        if (!m_invalidation.types[type].changes.empty()) {
+            hasChanges = true;
+            if (type >= ZxGsModel::kType3 && type <= ZxGsModel::kTopDirect) {
+                widen(dirty, m_viewport.rect);
+                widen(frame.drawn, m_viewport.rect);
+            }
+        }
+        frame.due[type] = !isEmpty(dirty);
+    }
+    dirtyAreaOfView(frame.drawn);
+    return frame.due.any() || !isEmpty(frame.drawn) || (hasChanges && !isEmpty(m_viewport.rect));
 }
 
 void GsView::updateDrawView(ZxGsDCRect* updateRect) {
-    if (m_drawing)
-        return;
-    const Scoped drawing(m_drawing, true);
-    const Scoped atOnce(m_walk.drawsAtOnce, isAwaited());
+    const Scoped preparing(m_stage, kPreparing);
     GsGlobals& globals = GsGlobals::get();
-    if (m_updateDisabled || !m_renderer || isEmpty(m_renderer->rectangle())) {
+    if (!m_renderer || isEmpty(m_renderer->rectangle())) {
         ++globals.frameCounter;
         return;
     }
-    m_renderer->drawnContent = 0;
     m_walk.tooManyStyles = false;
     // A frame that the user interrupted is drawn in full once he has let go.
     if ((m_isInterrupted || globals.userBreak()) && !globals.recheckUserBreak()) {
@@ -160,70 +199,46 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
         invalidate();
     }
     const uint64_t breaks = globals.breaks();
-    invalidateOnViewChange();
-    syncDeviceSettings();
-    if (m_parameters.stamp() > m_drawnParameters.stamp())
-        invalidateForCamera();
-    rebuildLights();
-    beginFrame();
+    noticeChanges();
     if (hasOutdatedHighlights(false))
         invalidateRenderType(ZxGsModel::kHighlight, 0);
 
-    std::array<ZxGsDCRect, kTypes> rects;
-    for (uint32_t type = 0; type < kTypes; ++type)
-        dirtyAreaOfRenderType(type, rects[type]);
-    for (uint32_t type = 0; type < kTypes; ++type)
-        if (m_entries[type].empty())
-            m_invalidation.types[type].clear();
-
+    Frame frame;
+    frame.shown.set();
     const ZxGsDCRect former = m_viewport.rect;
     const uint64_t stamp = m_parameters.stamp();
-    ZxGsDCRect drawn;
-    for (uint32_t type : {3u, 4u, 5u})
-        if (!m_invalidation.types[type].changes.empty()) {
-            rects[type] = former;
-            widen(drawn, former);
-        }
-    dirtyAreaOfView(drawn);
-    ZxGsDCRect frame = drawn;
-    for (const ZxGsDCRect& rect : rects)
-        widen(frame, rect);
-    const bool changes = std::any_of(m_invalidation.types.begin(), m_invalidation.types.end(),
-                                     [](const auto& type) { return !type.changes.empty(); });
-    if (isEmpty(frame) && (!changes || isEmpty(m_viewport.rect))) {
-        syncDrawCamera(frame);
+    if (!collectDue(frame)) {
+        syncDrawCamera();
         return;
     }
 
-    const Scoped late(m_hostMayChange, true);
+    const Scoped telling(m_stage, kTelling);
     const bool viewChanged = m_viewChanged;
-    GsGlobals::get().tellKernelReactors(&ZxGsKernelReactor::viewToBeUpdated, this, viewChanged);
-    ZxDbDocument* document = nullptr;
-    bool opened = false;
-    if (!beginHostAccess(document, opened))
+    globals.tellKernelReactors(&ZxGsKernelReactor::viewToBeUpdated, this, viewChanged);
+    if (!beginHostAccess())
         return;
     globals.notifyFrameCallbacks(this, true);
-    m_traits->beginInstanceStack(makeImmediateRootRecord(), nullptr);
     // What those who have just been told do to the camera counts for this frame.
     const ZxGsDCRect view = m_viewport.rect;
     if (m_parameters.stamp() > stamp || !isSame(view, former)) {
         invalidateOnViewChange();
-        rects.fill(view);
-        frame = drawn = view;
+        if (!isEmpty(view))
+            frame.due.set();
+        frame.drawn = view;
     }
-    drawn = relativeTo(drawn, view);
-    for (ZxGsDCRect& rect : rects)
-        rect = relativeTo(rect, view);
-    drawFrame(rects, relativeTo(frame, view), drawn);
-    if (updateRect && !isEmpty(drawn))
-        widen(*updateRect, intersection(moved(drawn, view.left, view.bottom), m_viewport.clippedRect));
+    frame.drawn = moved(frame.drawn, -view.left, -view.bottom);
+    drawFrame(frame);
+    m_invalidation.rects.clear();
+    m_invalidation.whole = false;
+    if (updateRect && !isEmpty(frame.drawn))
+        widen(*updateRect, intersection(moved(frame.drawn, view.left, view.bottom), m_viewport.clippedRect));
     if (globals.breaks() != breaks)
         m_isInterrupted = true;
 
     globals.notifyFrameCallbacks(this, false);
     shareAttributeContainer({});
-    endHostAccess(document, opened);
-    GsGlobals::get().tellKernelReactors(&ZxGsKernelReactor::viewWasUpdated, this, viewChanged);
+    endHostAccess();
+    globals.tellKernelReactors(&ZxGsKernelReactor::viewWasUpdated, this, viewChanged);
     if (std::exchange(m_walk.tooManyStyles, false)) {
         ZxRxVariablesDictionary* variables = ZxRxVariablesDictionary::instance();
         variables->setBool(L"EXCEEDMAXSTYLES", true);
@@ -232,27 +247,24 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
 }
 
 /// The walk, on a camera and a rectangle that don't change below it.
-void GsView::drawFrame(const std::array<ZxGsDCRect, kTypes>& rects, const ZxGsDCRect& frame, ZxGsDCRect& drawn) {
-    const Scoped walked(m_isWalked, true);
-    setupPass(ZxGsModel::kMain, relativeTo(m_viewport.rect, m_viewport.rect));
-    publishViewportSnapshot(false);
-    syncVisualStyle(frame);
+void GsView::drawFrame(Frame& frame) {
+    const Scoped walking(m_stage, kWalking);
+    m_traits->beginInstanceStack(makeImmediateRootRecord(), nullptr);
     m_renderer->begin();
+    setupPass(ZxGsModel::kMain);
+    publishViewportSnapshot(false);
+    syncVisualStyle();
     refreshPlotStyleTable();
     m_transforms.markProjectionDirty();
     if (GsGlobals::get().onMainThread() && !hasNoViewActions()) {
         publishViewportSnapshot(true);
         runViewActions();
     }
-    const bool complete = drawRenderTypes(rects, drawn);
-
     // A user's break leaves the rest of the frame to be drawn later.
-    m_invalidation.rects.clear();
-    m_invalidation.whole = false;
+    m_pendingUpdate = !drawRenderTypes(frame);
     m_renderer->end();
     m_drawnParameters.assign(m_parameters);
     m_viewportChanged = false;
-    m_pendingUpdate = !complete;
 }
 
 /// Whether something that is highlighted has changed or, once the scene has been drawn, may have come up.
@@ -264,65 +276,49 @@ bool GsView::hasOutdatedHighlights(bool sceneIsDrawn) const {
 }
 
 /// False when a pass was aborted; the render types behind it keep what they have to draw.
-bool GsView::drawRenderTypes(std::array<ZxGsDCRect, kTypes> rects, ZxGsDCRect& drawn) {
-    bool aborted = false;
-    for (uint32_t type = 0; type < kTypes && !aborted; ++type) {
-        if (type == ZxGsModel::kHighlight && hasOutdatedHighlights(true))
-            rects[type] = relativeTo(m_viewport.rect, m_viewport.rect);
-        if ((type != ZxGsModel::kMain && m_entries[type].empty()) ||
-            (isEmpty(rects[type]) && m_invalidation.types[type].changes.empty()))
+bool GsView::drawRenderTypes(Frame& frame) {
+    for (uint32_t type = 0; type < kTypes; ++type) {
+        const bool isDue = frame.due[type] || (type == ZxGsModel::kHighlight && hasOutdatedHighlights(true));
+        if (!frame.shown[type] || (type != ZxGsModel::kMain && m_entries[type].empty()) ||
+            (!isDue && m_invalidation.types[type].changes.empty()))
             continue;
-        switch (type) {
-        case ZxGsModel::kMain:
+        bool isComplete = false;
+        if (type == ZxGsModel::kMain) {
             m_walk.lastPacket = {};
             m_walk.packetsOfOthers.clear();
-            widen(m_updateRect, rects[type]);
-            drawScene(type, rects[type], m_updateRect, aborted);
-            widen(drawn, m_updateRect);
-            break;
-        case ZxGsModel::kSprite: {
+            if (isDue)
+                widen(m_updateRect, wholeView());
+            isComplete = drawScene(type, isDue, m_updateRect);
+            widen(frame.drawn, m_updateRect);
+        } else if (type == ZxGsModel::kSprite) {
             StyleIds& styles = m_styleIds[type];
             const bool hadStyles = !styles.empty();
             styles.clear();
-            drawScene(type, rects[type], drawn, aborted);
+            isComplete = drawScene(type, isDue, frame.drawn);
             if (GsDrawThread* thread = drawThread(); thread && m_drawView && (hadStyles || !styles.empty()))
                 thread->updateStyleIdMaptoPane(m_drawView, styles, type);
-            break;
+        } else {
+            isComplete = drawScene(type, isDue, frame.drawn);
         }
-        case ZxGsModel::kHighlight: {
-            const Scoped highlight(m_walk.highlightPass, true);
-            drawScene(type, rects[type], drawn, aborted);
-            break;
-        }
-        case ZxGsModel::kContrast: {
-            ZxGsDCRect rect = rects[type];
-            widen(rect, relativeTo(m_viewport.clippedRect, m_viewport.rect));
-            drawScene(type, rect, drawn, aborted);
-            break;
-        }
-        default:
-            drawScene(type, rects[type], drawn, aborted);
-        }
+        if (!isComplete)
+            return false;
     }
-    return !aborted;
+    return true;
 }
 
-bool GsView::drawScene(uint32_t renderType, const ZxGsDCRect& rect, ZxGsDCRect& accumulated, bool& aborted) {
+/// One pass: the pending changes and, if that is due or they ask for it, the whole scene. False when it was aborted.
+bool GsView::drawScene(uint32_t renderType, bool isDue, ZxGsDCRect& drawn) {
     GsViewInvalidation::RenderType& type = m_invalidation.types[renderType];
-    m_renderer->passRectangles = {};
-    aborted = false;
     m_walk.renderType = renderType;
-    setupPass(renderType, isEmpty(rect) ? relativeTo(m_viewport.rect, m_viewport.rect) : rect);
-    m_renderer->passRectangles[0] = rect;
+    setupPass(renderType);
     if (m_entries[renderType].empty() && type.changes.empty()) {
         type.clear();
-        return false;
+        return true;
     }
     if (renderType == ZxGsModel::kMain)
         syncContrastRegion();
-    if (!type.changes.empty())
-        aborted = traversePath(renderType, accumulated);
-    if (!aborted && (!isEmpty(rect) || !type.changes.empty()))
+    bool aborted = !type.changes.empty() && traversePath(renderType, drawn);
+    if (!aborted && (isDue || !type.changes.empty()))
         aborted = traverseMain(renderType);
     flushGeometryPools(*this);
     if (std::exchange(m_walk.mustRepeat, false) && !aborted) {
@@ -330,10 +326,9 @@ bool GsView::drawScene(uint32_t renderType, const ZxGsDCRect& rect, ZxGsDCRect& 
         aborted = traverseMain(renderType);
         flushGeometryPools(*this);
     }
-    m_renderer->drawnContent |= m_renderer->passFlag;
     if (!aborted)
         type.clear();
-    return !aborted || m_walk.abortReason == 1;
+    return !aborted;
 }
 
 void GsView::updateFrameColors() {
@@ -370,66 +365,6 @@ void GsView::syncContrastRegion() {
                                       {rect.left, height - rect.top, rect.right, height - rect.bottom});
 }
 
-void GsView::drawImmediate(const ZxGsDCRect& rect) {
-    if (isEmpty(rect) || !m_renderer || m_drawing)
-        return;
-    resetMapFileCache();
-    startHostPhotometry();
-    walkToRegenerated();
-    GsGlobals& globals = GsGlobals::get();
-    for (int attempt = 0; attempt < 2; ++attempt) {
-        m_renderer->drawnContent = 0;
-        invalidateOnViewChange();
-        syncDeviceSettings();
-        if (m_parameters.stamp() > m_drawnParameters.stamp())
-            invalidateForCamera();
-        m_lighting->rebuildLightSet();
-        ZxDbDocument* document = nullptr;
-        bool opened = false;
-        if (!beginHostAccess(document, opened))
-            return;
-        bool again = false;
-        {
-            const Scoped drawing(m_drawing, true);
-            const Scoped walked(m_isWalked, true);
-            const Scoped atOnce(m_walk.drawsAtOnce, isAwaited());
-            const Scoped late(m_hostMayChange, true);
-            beginFrame();
-            setupPass(ZxGsModel::kMain, rect);
-            m_renderer->begin();
-            syncVisualStyle(rect);
-            refreshPlotStyleTable();
-            if (globals.onMainThread() && !hasNoViewActions()) {
-                publishViewportSnapshot(true);
-                runViewActions();
-            }
-            m_transforms.markProjectionDirty();
-            m_walk.lastPacket = {};
-            m_walk.packetsOfOthers.clear();
-            ZxGsDCRect drawn;
-            bool aborted = false;
-            drawScene(ZxGsModel::kMain, rect, drawn, aborted);
-            if (!m_renderer->passFlag) {
-                again =
-                    attempt == 0 && m_materials->hasPendingFiles() && globals.onMainThread() && pollHostTextureLoads();
-                if (!again && !aborted)
-                    drawScene(ZxGsModel::kDirect, rect, drawn, aborted);
-            }
-            m_pendingUpdate = false;
-            m_renderer->end();
-            m_drawnParameters.assign(m_parameters);
-        }
-        endHostAccess(document, opened);
-        if (again)
-            resolveTextures();
-        finishLastPacket();
-        if (!again)
-            break;
-    }
-    showLateChanges();
-    flushChangePackets();
-}
-
 /// The entity that was queued last in this draw shows up with a repaint of the window.
 void GsView::finishLastPacket() {
     const GsPtr<GsRegenPacket> packet = std::exchange(m_walk.lastPacket, {});
@@ -455,52 +390,50 @@ void GsView::refreshPlotStyleTable() {
 
 // The host's document
 
-bool GsView::beginHostAccess(ZxDbDocument*& document, bool& opened) {
-    document = nullptr;
-    opened = false;
-    if (m_documentAccess) {
-        document = GsDoor::callHost([&] { return m_documentAccess->document(); }, nullptr);
+bool GsView::beginHostAccess() {
+    HostAccess& access = m_hostAccess;
+    if (access.host) {
+        ZxDbDocument* document = GsDoor::callHost([&] { return access.host->document(); }, nullptr);
         if (!document)
             return false;
         const bool mustLock = GsDoor::callHost([=] { return document->state(1); }, 0) == 2;
         if (GsGlobals::get().onMainThread()) {
             if (mustLock) {
-                if (GsDoor::callHost([&] { return m_documentAccess->lock(document, 32); }, 1) != 0)
+                if (GsDoor::callHost([&] { return access.host->lock(document, 32); }, 1) != 0)
                     return false;
-                opened = true;
+                access.locked = document;
             }
-            if (GsDoor::callHost([&] { return m_documentAccess->wantsExtraLock(); }, false)) {
-                GsDoor::callHost([&] { m_documentAccess->takeExtraLock(); });
-                m_extraLockTaken = true;
+            if (GsDoor::callHost([&] { return access.host->wantsExtraLock(); }, false)) {
+                GsDoor::callHost([&] { access.host->takeExtraLock(); });
+                access.hasExtraLock = true;
             }
         } else if (mustLock) {
             return false;
         }
     }
     const ZxDbHostApplicationServices* services = zxdbHostApplicationServices();
-    m_savedDatabase = m_frameDatabase = services ? services->workingDatabase() : nullptr;
+    access.formerDatabase = access.database = services ? services->workingDatabase() : nullptr;
     return true;
 }
 
-void GsView::endHostAccess(ZxDbDocument* document, bool opened) {
-    if (GsGlobals::get().onMainThread() && m_documentAccess) {
-        if (std::exchange(m_extraLockTaken, false))
-            GsDoor::callHost([&] { m_documentAccess->releaseExtraLock(); });
-        if (opened)
-            GsDoor::callHost([&] { m_documentAccess->unlock(document); });
-    }
-    if (m_frameDatabase != m_savedDatabase)
+void GsView::endHostAccess() {
+    HostAccess& access = m_hostAccess;
+    if (std::exchange(access.hasExtraLock, false))
+        GsDoor::callHost([&] { access.host->releaseExtraLock(); });
+    if (ZxDbDocument* document = std::exchange(access.locked, nullptr))
+        GsDoor::callHost([&] { access.host->unlock(document); });
+    if (access.database != access.formerDatabase)
         if (ZxDbHostApplicationServices* services = zxdbHostApplicationServices())
-            services->setWorkingDatabase(m_savedDatabase);
-    m_savedDatabase = m_frameDatabase = nullptr;
+            services->setWorkingDatabase(access.formerDatabase);
+    access.formerDatabase = access.database = nullptr;
 }
 
 void GsView::useDatabaseOf(const GsModel* model) {
-    if (!model || !model->database() || model->database() == m_frameDatabase)
+    if (!model || !model->database() || model->database() == m_hostAccess.database)
         return;
     if (ZxDbHostApplicationServices* services = zxdbHostApplicationServices()) {
         services->setWorkingDatabase(model->database());
-        m_frameDatabase = model->database();
+        m_hostAccess.database = model->database();
     }
 }
 
@@ -700,9 +633,9 @@ void GsView::settleVisualStyle() {
     keepBaseStyle();
 }
 
-void GsView::syncVisualStyle(const ZxGsDCRect& rect) {
+void GsView::syncVisualStyle() {
     if (!mainModel()) {
-        syncDrawCamera(rect);
+        syncDrawCamera();
         return;
     }
     m_walk.model = mainModel();
@@ -721,10 +654,10 @@ void GsView::syncVisualStyle(const ZxGsDCRect& rect) {
                 m_viewport.viewportNode->applySceneStyle(data);
         });
     }
-    syncDrawCamera(rect);
+    syncDrawCamera();
 }
 
-void GsView::syncDrawCamera(const ZxGsDCRect& rect) {
+void GsView::syncDrawCamera() {
     GsDrawThread* thread = drawThread();
     if (!thread || !m_drawView || !m_device)
         return;
@@ -733,8 +666,8 @@ void GsView::syncDrawCamera(const ZxGsDCRect& rect) {
     const int32_t height = m_device->height();
     const ZxGsDCRect& view = m_viewport.rect;
     thread->setViewport(m_drawView, toWindow(view, height));
-    if (m_tiledCapture)
-        thread->setVisibleRegion(m_drawView, toWindow(rect, height));
+    if (m_tile)
+        thread->setVisibleRegion(m_drawView, toWindow(*m_tile, height));
     const GsPtr<GsLocaleStrategy> strategy(localeStrategy());
     if (m_drawView->cameraStamp < m_parameters.updateStamp() || strategy != m_drawnLocaleStrategy) {
         m_drawnLocaleStrategy = strategy;
@@ -744,7 +677,7 @@ void GsView::syncDrawCamera(const ZxGsDCRect& rect) {
                           {strategy, m_parameters.position(), camera.target, camera.upVector, camera.depthScale,
                            camera.isPerspective(), m_parameters.mirrorMode == 0},
                           {camera.fieldWidth, camera.fieldHeight, view.right - view.left + 1,
-                           view.top - view.bottom + 1, m_tiledCapture || camera.stretchToViewport});
+                           view.top - view.bottom + 1, m_tile || camera.stretchToViewport});
     }
     m_lighting->showDefaultLights(*m_drawView);
     thread->setClipRegion(m_drawView, m_viewport.drawViewClip());
@@ -754,7 +687,7 @@ std::unique_ptr<GsView> GsView::copyView(bool copyState, uint32_t modelMode) {
     auto copy = std::make_unique<GsView>(&m_viewport.clientInfo);
     copy->m_ownerView = m_ownerView ? m_ownerView : this;
     copy->ownerView()->m_copies.push_back(copy.get());
-    copy->m_documentAccess = m_documentAccess;
+    copy->m_hostAccess.host = m_hostAccess.host;
     if (copyState) {
         copy->m_parameters.assign(m_parameters);
         copy->m_drawnParameters.assign(m_drawnParameters);
@@ -772,12 +705,9 @@ std::unique_ptr<GsView> GsView::copyView(bool copyState, uint32_t modelMode) {
         copy->m_colors = m_colors;
         copy->m_viewport.assign(m_viewport);
         copy->m_viewportMode = m_viewportMode;
-        copy->m_updateDisabled = m_updateDisabled;
         copy->m_lighting->copyFrom(*m_lighting);
         copy->m_transforms.setViewportOrigin(m_viewport.rect.value.left, m_viewport.rect.value.bottom);
         copy->m_transforms.resetStack(copy->m_parameters.mirrorMatrix());
-        copy->m_transforms.subRectangle = m_transforms.subRectangle;
-        copy->m_walk.highlightPass = m_walk.highlightPass;
     }
     findShown([&](const GsViewEntry& entry) {
         if (modelMode == 2 || (modelMode == 1 && entry.model == mainModel()))

@@ -193,8 +193,7 @@ void GsViewportBlock::drawViewportBackground(GsView& view) {
             node->draw(view);
         return node != nullptr;
     };
-    const GsRenderer* renderer = view.renderer();
-    if (((renderer && renderer->backgroundDisabled) || !drawBackground()) && view.gsDevice())
+    if (!drawBackground() && view.gsDevice())
         GsBackgroundSolid::drawColor(view, view.gsDevice()->backgroundColor());
     if (!viewportNode || !viewportNode->sunNode())
         view.lightManager().setDaylight(false);

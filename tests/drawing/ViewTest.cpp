@@ -17,6 +17,7 @@
 #include "host/ZxQorSelectionRequest.h"
 #include "imaging/Image.h"
 #include "kernel/GsExports.h"
+#include "support/Pictures.h"
 #include "view/GsView.h"
 
 #include <filesystem>
@@ -626,22 +627,21 @@ TEST_P(View, keepsNothingOfWhatIsTakenBack) {
     const struct {
         const char* name;
         std::function<void()> done, takenBack;
-    } steps[]{
-        {"viewport", [&] { show(special); }, [&] { show({}); }},
-        {"front plane, while the colours change",
-         [&] { view->setFrontClipDistance(-1), view->setFrontClipOn(true); },
-         [&] { view->setFrontClipOn(false), usePalette(2), usePalette(1); }},
-        {"entity shown by itself, too", [&] { view->add(area, model); }, [&] { view->erase(area); }},
-        {"linetype erased", [&] { db.erase(dashes->objectId()), model->invalidate(ZxGsModel::kHintAll); },
-         [&] { db.erase(dashes->objectId(), false); }},
-        {"window emptied",
-         [&] {
-             device->eraseAll();
-             draw();
-             EXPECT_EQ(pixel(50, 25), kBackground);
-         },
-         [&] { device->add(view); }},
-        {"special viewport left for a plain one", [&] { show(special); }, [&] { show(plain); }}};
+    } steps[]{{"viewport", [&] { show(special); }, [&] { show({}); }},
+              {"front plane, while the colours change",
+               [&] { view->setFrontClipDistance(-1), view->setFrontClipOn(true); },
+               [&] { view->setFrontClipOn(false), usePalette(2), usePalette(1); }},
+              {"entity shown by itself, too", [&] { view->add(area, model); }, [&] { view->erase(area); }},
+              {"linetype erased", [&] { db.erase(dashes->objectId()), model->invalidate(ZxGsModel::kHintAll); },
+               [&] { db.erase(dashes->objectId(), false); }},
+              {"window emptied",
+               [&] {
+                   device->eraseAll();
+                   draw();
+                   EXPECT_EQ(pixel(50, 25), kBackground);
+               },
+               [&] { device->add(view); }},
+              {"special viewport left for a plain one", [&] { show(special); }, [&] { show(plain); }}};
     draw();
     const std::vector<uint32_t> before = frame();
     for (const auto& step : steps) {
@@ -715,3 +715,64 @@ TEST_P(View, capturesTheSamePartUpsideDown) {
 
 INSTANTIATE_TEST_SUITE_P(Threading, View, testing::Bool(),
                          [](const auto& info) { return info.param ? "threaded" : "inPlace"; });
+
+namespace {
+/// What an off-screen device makes of its views.
+Picture snapshotOf(ZxGsDevice& device) {
+    const auto image = device.getSnapShot({0, 0}, ZxGsDCRect(), 0, 0);
+    Picture picture{image->width(), image->height(), {}};
+    for (int y = 0; y < picture.height; ++y)
+        for (int x = 0; x < picture.width; ++x) {
+            const uint8_t* p = image->pixelData() + y * image->bytesPerRow() + 4 * x;
+            picture.pixels.push_back(0xFF000000u | uint32_t(p[2]) << 16 | uint32_t(p[1]) << 8 | p[0]);
+        }
+    return picture;
+}
+} // namespace
+
+/// A picture made off-screen is the window's, without what only accompanies the user's work. Parts of it are drawn by
+/// themselves, and leave nothing cut.
+TEST_P(View, looksTheSameOffScreen) {
+    auto* fence = db.addLinetype(L"Fence", {6});
+    fence->addDash(-4, fence->objectId());
+    band(50);
+    add({}, trueColor(kBlue), face(20, 10, 60, 40, 20));
+    add({}, trueColor(kGreen), script::linetype(fence->objectId()), [](auto&, auto& geometry) {
+        if constexpr (requires { geometry.xline({}, {}); })
+            geometry.xline({0, 5, 0}, {10, 8, 0});
+    });
+    ZxGsDevice* offscreen = kernel->createOffscreenDevice();
+    offscreen->setBackgroundColor(0xFF000000);
+    offscreen->onSize(kSize, kSize);
+    ZxGsView* twin = kernel->createView();
+    offscreen->add(twin);
+    showModelSpace(db, twin, model);
+    for (const bool isPerspective : {false, true})
+        for (uint32_t type = ZxGsModel::kMain; type <= ZxGsModel::kContrast; ++type) {
+            ZxGsModel* previews =
+                kernel->createModel(ZxGsModel::RenderType(type), &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
+            Entity preview;
+            preview.world = {trueColor(0xFFFF00), rectangle(30, 30, 80, 70, 30)};
+            const bool isPartOfPictures = type == ZxGsModel::kMain || type == ZxGsModel::kDirect;
+            for (ZxGsView* each : {view, twin}) {
+                each->setViewport({30, 20, 99, 89});
+                each->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, 100, 100,
+                              isPerspective ? ZxGsView::kPerspective : ZxGsView::kParallel);
+                if (each == twin || isPartOfPictures)
+                    each->add(&preview, previews);
+            }
+            draw();
+            EXPECT_NE(twin->captureImage({20, 20}, {0, 0, 29, 29}, true, GS::kAsIs, false), nullptr);
+            const Picture picture = snapshotOf(*offscreen);
+            const std::vector<uint32_t> seen = frame();
+            int different = 0;
+            for (size_t i = 0; i < seen.size(); ++i)
+                different += ((seen[i] ^ picture.pixels[i]) & 0xFFFFFF) != 0;
+            EXPECT_EQ(different, 0) << type << ' ' << isPerspective;
+            for (ZxGsView* each : {view, twin})
+                each->erase(&preview);
+            kernel->deleteModel(previews);
+        }
+    kernel->deleteView(twin);
+    kernel->deleteDevice(offscreen);
+}

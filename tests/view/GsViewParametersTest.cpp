@@ -155,7 +155,6 @@ TEST(GsViewTransforms, WorldPointsFallOnTheirPixels) {
             const ZxGePoint3d near = toDevice * ZxGePoint3d(5, 2, 5);
             EXPECT_NEAR(near.x, projection ? 230 : 180, 1e-6);
             // In the view volume, the edge of the field is at 1.
-            transforms.subRectangle = {0, 0, 0, 1, 1};
             transforms.markProjectionDirty();
             const ZxGePoint3d edge = transforms.deviceFromModel(parameters) * ZxGePoint3d(10, -5, 0);
             EXPECT_NEAR(edge.x, 1, 1e-6) << projection;

@@ -158,13 +158,5 @@ void GsViewTransforms::rebuildNormalisedProjection(const GsViewParameters& param
         result = ZxGeMatrix3d::scaling(2 / width, 2 / height, 1 / (far - near)) *
                  ZxGeMatrix3d::translation({0, 0, distance - near});
     }
-    const double weight = result(3, 3);
-    result(0, 3) += weight * subRectangle.dx;
-    result(1, 3) += weight * subRectangle.dy;
-    result(2, 3) += weight * subRectangle.dz;
-    for (int column = 0; column < 4; ++column) {
-        result(0, column) *= subRectangle.sx;
-        result(1, column) *= subRectangle.sy;
-    }
     m_normalisedProjection = result;
 }

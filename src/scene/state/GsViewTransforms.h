@@ -55,12 +55,6 @@ public:
 
     void markProjectionDirty() noexcept { m_projectionDirty = true; }
 
-    /// Maps the area that is drawn into the view's rectangle: offset, then scale.
-    struct SubRectangle {
-        double dx = 0, dy = 0, dz = 0, sx = 0, sy = 0;
-    };
-    SubRectangle subRectangle;
-
 private:
     void rebuildNormalisedProjection(const GsViewParameters& parameters);
 

@@ -52,8 +52,7 @@ struct GsViewWalk {
 
     bool walkingMainRoot = false; ///< on the main model's persistent root, in either walk
     bool mainWalkRunning = false; ///< while the root's own draw runs
-    bool highlightPass = false;
-    bool forcedWalk = false; ///< the model asks for a full walk: depth clipping is ignored
+    bool forcedWalk = false;      ///< the model asks for a full walk: depth clipping is ignored
 
     // Why the walk stops. 0 and 4 go on, 5 stops only where the walk still holds the resume point.
     int32_t abortReason = 0;
