@@ -1,5 +1,5 @@
 #include "drawing/DrawingFixture.h"
-#include "drawing/MaterialTools.h"
+#include "support/MaterialTools.h"
 
 #include "host/ZxDbPolyline.h"
 #include "host/ZxGeLineSeg2d.h"

@@ -1,5 +1,5 @@
-#include "MaterialTools.h"
 #include "RayTraceFixture.h"
+#include "support/MaterialTools.h"
 
 #include "common/GsGlobals.h"
 #include "host/QorInternalServices.h"

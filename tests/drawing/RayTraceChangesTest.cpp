@@ -1,8 +1,8 @@
 // What hosts change while a picture is traced.
 
-#include "MaterialTools.h"
 #include "RayTraceFixture.h"
 #include "drawing/OtherWindow.h"
+#include "support/MaterialTools.h"
 
 namespace {
 

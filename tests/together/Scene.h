@@ -4,6 +4,7 @@
 #include "host/ZxGiVisualStyle.h"
 #include "host/ZxGiWorldDraw.h"
 
+#include <array>
 #include <functional>
 #include <string>
 #include <vector>
@@ -19,11 +20,19 @@ struct Thing {
 };
 const std::vector<Thing>& things();
 
+/// What of the drawing the entities name.
+struct Supplies {
+    explicit Supplies(ZxDbDatabase& db);
+
+    ZxDbObjectId dashes, fence, checkered, fitted, glass;
+    std::array<ZxDbObjectId, 7> layers; ///< one for each colour
+};
+
 /// How its entity is dressed beside its colour.
 struct Dress {
     const char* name;
-    std::function<void(ZxDbEntity&, ZxDbObjectId dashes)> dress;
-    bool isSeenThrough = false;
+    std::function<void(ZxDbEntity&, const Supplies&)> dress;
+    enum Kind { kSolid, kSeenThrough, kOfMaterial, kClipped, kErased } kind = kSolid;
 };
 const std::vector<Dress>& dresses();
 
@@ -31,10 +40,16 @@ const std::vector<Dress>& dresses();
 struct Look {
     const char* name;
     ZxGiVisualStyle style;
-    bool isTilted = false;
     bool mixes = false; ///< what lies on each other isn't just covered, or alone nobody sees what it would cover
 };
 const std::vector<Look>& looks();
+
+/// From where the view looks at them, and in what light.
+struct Sight {
+    const char* name;
+    bool isTilted = false, isNear = false, isCut = false, hasLamp = false;
+};
+const std::vector<Sight>& sights();
 
 /// Things in the order in which they are drawn.
 struct Scene {
@@ -48,16 +63,18 @@ struct Scene {
     static constexpr double kTall = 1.25; ///< so much taller are cells that a tilted view shows as squares
 
     Layout layout = kApart;
-    int look = 0;
+    int look = 0, sight = 0;
     std::vector<Piece> pieces;
+    /// What some of them were when they were shown first.
+    std::vector<Piece> former;
 
     bool isPile() const { return layout >= kHeaped; }
-    bool fits(const Thing& thing, const Dress& dress, const Look& look) const;
+    bool fits(const Piece& piece) const;
     static Scene random(unsigned seed);
     /// From what `name` says; also answers a word that nothing has.
     static Scene parse(const std::vector<std::string>& words, std::string& unknown);
     std::string name() const;
 
     ZxGePoint3d cornerOf(const Piece& piece) const;
-    static uint32_t colorOf(const Piece& piece);
+    static uint32_t colorOf(int number);
 };

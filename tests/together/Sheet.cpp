@@ -4,9 +4,13 @@
 #include "host/GsWmfPainterBuilder.h"
 #include "host/QorInternalServices.h"
 #include "host/ZxDbBlockTableRecord.h"
+#include "host/ZxDbEntityClasses.h"
 #include "host/ZxDbFunctions.h"
+#include "host/ZxDbLayerTableRecord.h"
 #include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxDbLumexRenderSettings.h"
+#include "host/ZxGiClipBoundary.h"
+#include "host/ZxGiLightTraits.h"
 #include "host/ZxGiVisualStyle.h"
 #include "host/ZxGiWorldGeometry.h"
 #include "host/ZxGsDevice.h"
@@ -45,6 +49,30 @@ Sheet::Sheet(GsKernelFixture& kernel, const Scene& scene, bool together, bool st
     else
         for (const Scene::Piece& piece : scene.pieces)
             add({piece}, piece.number);
+
+    // Layers have their colours from the beginning, unless there is something to change.
+    const bool changes = together && !standForThemselves && !scene.former.empty();
+    const auto paintLayers = [&](int shift) {
+        for (const auto& part : m_parts)
+            for (size_t i = 0; i < part->with.layers.size(); ++i)
+                part->db.modify<ZxDbLayerTableRecord>(part->with.layers[i], [&](auto& layer) {
+                    layer.setColor(ZxCmEntityColor(0xC2000000 | Scene::colorOf(int(i) + shift)));
+                });
+    };
+    paintLayers(changes);
+    if (!changes)
+        return;
+    Part& part = *m_parts.front();
+    const auto dressAs = [&](const std::vector<Scene::Piece>& pieces, int shift) {
+        for (const auto& [id, number] : part.numbers)
+            for (const Scene::Piece& piece : pieces)
+                if (piece.number == number)
+                    dress(part, id, piece, number + shift);
+    };
+    dressAs(scene.former, 1);
+    update();
+    dressAs(scene.pieces, 0);
+    paintLayers(0);
 }
 
 Sheet::~Sheet() {
@@ -59,19 +87,39 @@ Sheet::~Sheet() {
     m_kernel->deleteDevice(m_device);
 }
 
+void Sheet::dress(Part& part, ZxDbObjectId id, const Scene::Piece& piece, int color) {
+    const Dress& dress = dresses()[size_t(piece.dress)];
+    part.db.erase(id, dress.kind == Dress::kErased);
+    part.db.modify<ZxDbEntity>(id, [&](ZxDbEntity& entity) {
+        part.shown[piece.number] = piece;
+        entity.setLineWeight(-1);
+        entity.setLinetypeId(part.db.byLayerLinetype());
+        entity.setMaterialId({});
+        entity.setTransparency({});
+        entity.setLayerId(part.with.layers[size_t(color) % part.with.layers.size()]);
+        entity.setColor(ZxCmEntityColor(0xC2000000 | Scene::colorOf(color)));
+        dress.dress(entity, part.with);
+    });
+}
+
 void Sheet::add(const std::vector<Scene::Piece>& pieces, int cell) {
     Part& part = *m_parts.emplace_back(std::make_unique<Part>());
     ZxDbDatabase& db = part.db;
-    const ZxDbObjectId dashes = db.addLinetype(L"Dashes", {4, -3})->objectId();
     const bool isBlock = m_scene.layout == Scene::kInBlock;
     if (isBlock)
         part.block = db.addBlock(L"Block")->objectId();
     for (const Scene::Piece& piece : pieces) {
-        const Thing& thing = things()[size_t(piece.thing)];
-        const ZxGePoint3d corner = m_scene.cornerOf(piece);
         auto* entity = db.addEntity(
-            [&thing, corner](ZxGiWorldDraw& draw) {
-                thing.draw(draw, corner);
+            [corner = m_scene.cornerOf(piece), &piece = part.shown[piece.number]](ZxGiWorldDraw& draw) {
+                const bool isClipped = dresses()[size_t(piece.dress)].kind == Dress::kClipped;
+                ZxGiClipBoundary boundary;
+                boundary.points.append({corner.x + 6, corner.y + 4});
+                boundary.points.append({corner.x + 22, corner.y + 24});
+                if (isClipped)
+                    draw.geometry().pushClipBoundary(&boundary);
+                things()[size_t(piece.thing)].draw(draw, corner);
+                if (isClipped)
+                    draw.geometry().popClipBoundary();
                 return true;
             },
             {}, part.block);
@@ -79,9 +127,8 @@ void Sheet::add(const std::vector<Scene::Piece>& pieces, int cell) {
             entity->onSetAttributes = [entity](ZxGiDrawableTraits& traits) {
                 return entity->ZxDbEntity::setAttributes(&traits) | kUsesNesting;
             };
-        entity->setColor(ZxCmEntityColor(0xC2000000 | Scene::colorOf(piece)));
-        dresses()[size_t(piece.dress)].dress(*entity, dashes);
         part.numbers[entity->objectId()] = piece.number;
+        dress(part, entity->objectId(), piece, piece.number);
     }
     if (isBlock)
         part.insert = db.addEntity([block = part.block](ZxGiWorldDraw& draw) {
@@ -101,13 +148,30 @@ void Sheet::add(const std::vector<Scene::Piece>& pieces, int cell) {
     part.view = m_kernel->createView();
     part.view->setViewport({x, y, x + width - 1, y + height - 1});
     m_device->add(part.view);
-    const Look& look = looks()[size_t(m_scene.look)];
-    part.view->setVisualStyle(look.style);
-    const double tall = look.isTilted ? Scene::kTall : 1, aside = std::sqrt(1 - 1 / (tall * tall));
+    part.view->setVisualStyle(looks()[size_t(m_scene.look)].style);
+    const Sight& sight = sights()[size_t(m_scene.sight)];
+    const double tall = sight.isTilted ? Scene::kTall : 1, aside = std::sqrt(1 - 1 / (tall * tall));
     const ZxGePoint3d middle((isPile ? 0 : x) + width / 2.0, ((isPile ? 0 : y) + height / 2.0) * tall, 0);
     part.view->setView(middle + ZxGeVector3d(0, -aside, 1 / tall) * 100, middle, {0, 1 / tall, aside}, width, height,
-                       ZxGsView::kParallel);
+                       sight.isNear ? ZxGsView::kPerspective : ZxGsView::kParallel);
+    part.view->setFrontClipOn(sight.isCut);
+    part.view->setFrontClipDistance(5);
+    part.view->setBackClipOn(sight.isCut);
+    part.view->setBackClipDistance(-5);
+    if (sight.hasLamp) {
+        auto lamp = std::make_unique<ZxDbDrawn<ZxDbLight>>();
+        lamp->type = kDistantLight;
+        lamp->onSetAttributes = [entity = lamp.get()](ZxGiDrawableTraits& traits) {
+            if (auto* light = dynamic_cast<ZxGiDistantLightTraits*>(&traits))
+                light->setLightDirection({0.5, 0.4, -1});
+            else
+                traits.addLight(entity->objectId());
+            return uint32_t(kEntity);
+        };
+        db.addEntity(std::move(lamp));
+    }
     part.model = m_kernel->createModel(ZxGsModel::kMain, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
+    m_kernel->setModelForKey(&db, part.model, 0);
     withSpace(db, [&](auto& space) { part.view->add(&space, part.model); });
     part.lights = static_cast<ZxQorIntModel*>(
         m_kernel->createModel(ZxGsModel::kHighlight, &db, &zxdbOpenDrawable, &zxdbCloseDrawable));
@@ -121,9 +185,20 @@ Sheet::Part& Sheet::partOf(const Scene::Piece& piece) {
     });
 }
 
+void Sheet::update() {
+    m_device->update(nullptr, false);
+    for (int seen = 0; Spanlet::global()->config()->threading;) {
+        GetQorInternalServicesInstance()->runMainThreadRequests(2);
+        if (m_device->isValid() && m_window.invalidations() == seen)
+            break;
+        seen = m_window.invalidations();
+        m_device->update(nullptr, false);
+    }
+}
+
 Picture Sheet::frame(uint32_t background) {
     m_device->setBackgroundColor(background);
-    m_device->update(nullptr, false);
+    update();
     Picture picture;
     picture.pixels = m_window.frame(picture.width, picture.height);
     return picture;

@@ -11,7 +11,8 @@
 
 /// A window on a scene: on one drawing that has all of it, or on a drawing and a view for each thing alone. Both show a
 /// thing in the same cell, but for a pile, which is seen together in the first one. Entities that stand for themselves
-/// share nothing with their neighbours.
+/// share nothing with their neighbours. What is drawn together has been shown
+/// as it was formerly, and then changed.
 class Sheet {
 public:
     Sheet(GsKernelFixture& kernel, const Scene& scene, bool together, bool standForThemselves = false);
@@ -34,15 +35,20 @@ public:
 private:
     struct Part {
         ZxDbDatabase db;
+        const Supplies with{db};
         ZxGsModel* model = nullptr;
         ZxQorIntModel* lights = nullptr;
         ZxGsView* view = nullptr;
         ZxGiDrawable* root = nullptr;
         ZxDbObjectId block, insert;
         std::map<ZxDbObjectId, int> numbers;
+        std::map<int, Scene::Piece> shown; ///< each as it is just now
     };
     void add(const std::vector<Scene::Piece>& pieces, int cell);
     Part& partOf(const Scene::Piece& piece);
+    /// Also changes what has been drawn before.
+    void dress(Part& part, ZxDbObjectId entity, const Scene::Piece& piece, int color);
+    void update();
 
     GsKernelFixture& m_kernel;
     const Scene& m_scene;

@@ -1,9 +1,9 @@
 // What is drawn together looks and answers as it does alone. By hand, compares more than the test does:
 //
 //     build/release/bin/together_tests --random COUNT [SEED]    random scenes, each difference with the fewest things
-//     build/release/bin/together_tests --try LAYOUT LOOK NUMBER THING DRESS ...    one scene; pictures go to $OUT
+//     build/release/bin/together_tests --try LAYOUT LOOK SIGHT NUMBER THING DRESS ...    one scene; pictures go to $OUT
 //
-// Names are those of the tables in Scene.cpp, as the differences print them.
+// Names are those of the tables in Scene.cpp, as the differences print them. THREADED=1 turns threads on.
 #include "raytracer/LumexToolkit.h"
 #include "together/Sheet.h"
 
@@ -63,27 +63,45 @@ bool coverOtherwise(const Picture& a, const Picture& b) {
     return count > kFewPixels;
 }
 
+/// Beside each other, larger than they were.
+Picture beside(const std::vector<Picture>& pictures) {
+    constexpr int kScale = 4, kGap = 8;
+    Picture all;
+    for (const Picture& picture : pictures) {
+        all.width += picture.width * kScale + kGap;
+        all.height = std::max(all.height, picture.height * kScale);
+    }
+    all.pixels.resize(size_t(all.width) * size_t(all.height), 0xFF808080);
+    int left = 0;
+    for (const Picture& picture : pictures) {
+        for (int y = 0; y < picture.height * kScale; ++y)
+            for (int x = 0; x < picture.width * kScale; ++x)
+                all.at(left + x, y) = picture.at(x / kScale, y / kScale);
+        left += picture.width * kScale + kGap;
+    }
+    return all;
+}
+
 std::vector<std::string> compare(GsKernelFixture& kernel, const Scene& scene, const char* picturesTo = nullptr) {
     std::vector<std::string> found;
-    const auto keep = [&](const Picture& picture, const std::string& name) {
+    const auto keep = [&](const std::string& name, const std::vector<Picture>& pictures) {
         if (picturesTo)
-            picture.save(std::string(picturesTo) + "/" + name + ".png");
+            beside(pictures).save(std::string(picturesTo) + "/" + name + ".png");
     };
     const bool isHeap = scene.layout == Scene::kHeaped;
     Sheet together(kernel, scene, true), alone(kernel, scene, isHeap, isHeap);
     if (scene.layout > Scene::kHeaped) {
         const Picture whole = together.frame(), expected = laidOver(scene, alone.frame(), alone.frame(0xFFFFFFFF));
-        keep(whole, "together");
-        keep(expected, "alone");
         Picture seen{kCell, kCell, {}};
         for (int y = 0; y < kCell; ++y)
             for (int x = 0; x < kCell; ++x)
                 seen.pixels.push_back(whole.at(x, y + whole.height - kCell));
+        keep("picture", {seen, expected});
         if (differ(seen, expected, 0, 0, kCell))
             found.push_back("picture");
         if (scene.layout != Scene::kPiled) {
             const Picture other = scene.layout == Scene::kPrinted ? together.paper() : together.traced();
-            keep(other, "other");
+            keep("other", {seen, other});
             if (coverOtherwise(seen, other))
                 found.push_back(scene.layout == Scene::kPrinted ? "paper" : "traced picture");
         }
@@ -94,8 +112,7 @@ std::vector<std::string> compare(GsKernelFixture& kernel, const Scene& scene, co
         const auto show = [&](Sheet& sheet) { return style == kPlain ? sheet.frame() : sheet.highlighted(style); };
         const Picture whole = show(together), expected = show(alone);
         const std::string name = style == kPlain ? "picture" : "highlight " + std::to_string(style);
-        keep(whole, name + " together");
-        keep(expected, name + " alone");
+        keep(name, {whole, expected});
         // What some styles draw below a line lies below all lines that are drawn as one, which looks as well.
         const int way = style % Sheet::kStyles;
         const bool isDrawnOnce = style == kPlain || (way != 0 && way != 2 && way != 5);
@@ -125,17 +142,27 @@ Scene shrink(GsKernelFixture& kernel, Scene scene, const std::string& difference
         if (std::ranges::find(left, difference) != left.end())
             scene = smaller;
     }
+    for (size_t i = scene.former.size(); i-- > 0;) {
+        Scene smaller = scene;
+        smaller.former.erase(smaller.former.begin() + long(i));
+        const std::vector<std::string> left = compare(kernel, smaller);
+        if (std::ranges::find(left, difference) != left.end())
+            scene = smaller;
+    }
     return scene;
 }
 
-/// Scenes that once looked otherwise, and some at random.
-std::vector<Scene> scenes() {
+/// Scenes that once looked otherwise.
+std::vector<Scene> knownScenes() {
     const std::vector<std::vector<std::string>> known{
-        {"apart", "flat", "0",           "line",  "plain", "2",      "circle", "bold", "3",      "arc",
-         "plain", "5",    "stroke text", "plain", "6",     "points", "plain",  "8",    "points", "bold"},
-        {"in a block", "rendered", "0", "line", "dashed", "1", "ellipse", "bold half", "2", "rounded polyline", "bold",
-         "3", "corner", "half"},
-        {"in a block", "isolines", "2", "box", "plain", "4", "box", "plain", "5", "box", "half", "6", "box", "plain"},
+        {"apart", "flat", "from above",  "0",     "line", "plain",  "2",     "circle", "bold",   "3",   "arc",
+         "plain", "5",    "stroke text", "plain", "6",    "points", "plain", "8",      "points", "bold"},
+        {"in a block", "rendered", "from above", "0", "line", "dashed", "1", "ellipse", "bold half", "2",
+         "rounded polyline", "bold", "3", "corner", "half"},
+        {"in a block", "isolines", "tilted", "2", "box", "plain", "4", "box", "plain", "5", "box", "half", "6", "box",
+         "plain"},
+        {"apart", "silhouettes", "tilted", "5", "sign", "half", "9", "sign", "plain"},
+        {"in a block", "gaps", "near", "0", "triangle", "plain", "5", "sign", "half", "9", "sign", "plain"},
     };
     std::vector<Scene> all;
     for (const std::vector<std::string>& words : known) {
@@ -143,20 +170,24 @@ std::vector<Scene> scenes() {
         all.push_back(Scene::parse(words, unknown));
         EXPECT_EQ(unknown, "");
     }
-    for (unsigned seed = 2; seed <= 5; ++seed)
-        all.push_back(Scene::random(seed));
     return all;
 }
 
-TEST(Together, looksAsAlone) {
-    GsKernelFixture kernel;
-    for (const Scene& scene : scenes())
+void expectAlike(const std::vector<Scene>& scenes, bool threaded) {
+    GsKernelFixture kernel(threaded);
+    for (const Scene& scene : scenes)
         for (const std::string& difference : compare(kernel, scene))
-            ADD_FAILURE() << difference << ": " << scene.name();
+            ADD_FAILURE() << difference << (threaded ? ", threaded: " : ": ") << scene.name();
+}
+
+TEST(Together, looksAsAlone) {
+    expectAlike(knownScenes(), false);
+    expectAlike({Scene::random(2), Scene::random(3), Scene::random(4), Scene::random(5)}, false);
+    expectAlike({Scene::random(20), Scene::random(21), Scene::random(22)}, true);
 }
 
 int tryRandom(unsigned count, unsigned seed) {
-    GsKernelFixture kernel;
+    GsKernelFixture kernel(std::getenv("THREADED"));
     std::set<std::string> known; // one scene shows a difference, the others only repeat it
     for (unsigned i = 0; i < count; ++i) {
         const Scene scene = Scene::random(seed + i);
@@ -180,7 +211,7 @@ int tryOne(const std::vector<std::string>& words) {
         std::printf("Nothing is named \"%s\"\n", unknown.c_str());
         return 2;
     }
-    GsKernelFixture kernel;
+    GsKernelFixture kernel(std::getenv("THREADED"));
     const std::vector<std::string> found = compare(kernel, scene, std::getenv("OUT"));
     for (const std::string& difference : found)
         std::printf("%s\n", difference.c_str());

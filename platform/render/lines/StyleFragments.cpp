@@ -97,6 +97,8 @@ public:
             eye = node * eye;
         if (own)
             eye = Matrix4<double>(static_cast<const ADevMatrix&>(*own)) * eye;
+        if (context.Context && context.Context->ExactProjectionMatrix().m[2][3] != 0)
+            mEye = eye.Inverse().TransformPoint({});
         const double pixel = Sys::StyleEngine()->PixelSize();
         for (int r = 0; r < 3; ++r) {
             for (double& value : eye.m[r])
@@ -108,6 +110,10 @@ public:
     }
     /// A way in pixels to the right, up and towards the eye.
     double3 Step(double right, double up, double near) const { return mBack.TransformVector({right, up, near}); }
+    /// That many pixels nearer to the eye, where it is seen at the same place.
+    double3 Nearer(const double3& point, double pixels) const {
+        return point + (mEye ? (*mEye - point) * (pixels / Pixels(*mEye - point).z) : Step(0, 0, pixels));
+    }
     double3 Pixels(const double3& way) const { return mToPixels.TransformVector(way); }
     double Length(const double3& way) const { return VYR::Objects::Length(Pixels(way)); }
     /// How long a piece of a thin line must be there, in pixels, to light one wherever it lies. Lines light one in each
@@ -123,6 +129,7 @@ public:
 
 private:
     Matrix4<double> mToPixels, mBack;
+    std::optional<double3> mEye; ///< of a perspective view
 };
 
 /// From the space in which an item's points lie.
@@ -200,14 +207,17 @@ private:
         MeshEdges* edges = MeshEdges::Of(whole);
         AVirtualDevice* device = context.Context ? context.Context->VirtualDevice() : nullptr;
         const auto make = [&] {
-            const double bias = contours ? Input(theContourBias)->AsFloat() : 0;
-            const double3 back = bias != 0 ? PixelSpace(context, item.WorldMatrix()).Step(0, 0, -bias) : double3();
+            double bias = contours ? Input(theContourBias)->AsFloat() : 0;
+            // Flat faces have their outline in their own plane, where it covers their edges because it is drawn later.
+            if (bias < 0 && faces && faces->Plane())
+                bias = 0;
+            const PixelSpace space(context, item.WorldMatrix());
             MeshEdges::Meshes made;
             for (auto& [color, lines] : edges->Extract(wanted, toClip)) {
                 MeshMaker maker;
                 maker.Points = std::move(lines.Ends);
                 for (double3& point : maker.Points)
-                    point = point + back;
+                    point = bias == 0 ? point : space.Nearer(point, -bias);
                 AutoPtr<SimpleMesh> mesh = maker.Make(device, kLineList | (contours ? kNeverCoarser : 0u), double3());
                 if (!mesh)
                     continue;

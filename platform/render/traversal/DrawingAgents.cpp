@@ -506,7 +506,8 @@ private:
         }
         return transparent ? NothingToDraw : Continue;
     }
-    /// In which all items lie; -1: none.
+    /// In which all items lie; -1: none. Faces take their edges and outlines with them, also those that are drawn a
+    /// little before or behind.
     static int PlaneOf(ADrawContext& context, const TraversalState& state) {
         GLDevice* device = context.VirtualDevice() ? context.VirtualDevice()->GL() : nullptr;
         if (!device)
@@ -514,10 +515,15 @@ private:
         SeenPlanes& planes = device->Planes(context);
         ItemDrawer drawer(context);
         drawer.Begin(state);
+        const auto isFace = [](const SimpleMesh& mesh) { return mesh.PrimitiveType() >= int(kTriangleList); };
+        const bool haveFaces = std::ranges::any_of(state.Items(), [&](const AutoPtr<IRenderItem>& item) {
+            const auto* mesh = item ? dynamic_cast<const SimpleMesh*>(item->RenderGeometry()) : nullptr;
+            return mesh && isFace(*mesh);
+        });
         int found = -1;
         for (const AutoPtr<IRenderItem>& item : state.Items()) {
             const auto* mesh = item ? dynamic_cast<const SimpleMesh*>(item->RenderGeometry()) : nullptr;
-            if (!mesh)
+            if (!mesh || isFace(*mesh) != haveFaces)
                 continue;
             drawer.Place(state, *item);
             const int plane = planes.Find(*mesh, context.ExactWorldMatrix());
