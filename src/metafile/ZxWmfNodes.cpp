@@ -360,7 +360,11 @@ static void paintItem(const WmfNode& node, const VYR::Devices::RenderItem& item,
             if (!widths.empty())
                 pens = VYR::Devices::ReadVertexField(mesh.VertexBuffer(), kPenUsage);
             state.penWidth = penWidth(wide ? float(wide->Pen().WholeWidth()) : 0, node);
+            // Edges of bodies have no box and lie in no plane: the floor on which one stands doesn't cover them.
+            if (!mesh.ModelBox())
+                page.setOrder(0);
             paintMeshLines(mesh, reader, projection, vertexColorsOf(coat, mesh), pens, widths, node, page);
+            page.setOrder(node.lastOrder());
         }
     }
 }

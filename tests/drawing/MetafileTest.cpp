@@ -305,8 +305,9 @@ TEST_P(MetafileTest, thingsLieOnEachOtherAsInTheWindow) {
     add({}, area(15, 75, 0, kGreen));
     add({}, heavy(50, 80, 0));
     add({}, trueColor(0x808000), [](auto&, auto& geometry) {
-        geometry.box({60, 75, 2}, {25, 0, 0}, {0, 15, 0}, {0, 0, 6});
+        geometry.box({60, 75, 2}, {35, 0, 0}, {0, 15, 0}, {0, 0, 6});
     });
+    add({}, trueColor(kBlue), script::polygon({{57, 72, 2}, {98, 72, 2}, {98, 98, 2}, {57, 98, 2}})); // its floor
     ZxGiVisualStyle hidden;
     hidden.setTrait(ZxGiVisualStyle::kFaceColors, ZxGiVisualStyle::kBackgroundColor);
     hidden.setTrait(ZxGiVisualStyle::kEdges, ZxGiVisualStyle::kFacetEdges);

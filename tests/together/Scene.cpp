@@ -87,7 +87,7 @@ int find(const Table& table, const std::string& name, std::string& unknown) {
 
 constexpr std::array<uint32_t, 7> kColors{0xFF3020, 0x20C040, 0x4060FF, 0xF0D020, 0xE040E0, 0x30D0E0, 0xF08020};
 
-constexpr std::array kLayouts{"apart", "in a block", "heaped", "piled", "printed", "traced"};
+constexpr std::array kLayouts{"apart", "in a block", "mirrored", "heaped", "piled", "printed", "traced"};
 constexpr const char* kFormerly = "formerly";
 
 } // namespace
@@ -324,6 +324,7 @@ const std::vector<Sight>& sights() {
         {"by a lamp", kTilted, false, false, kLamp},
         {"near, tilted", kTilted, kNear},
         {"near, tilted and cut", kTilted, kNear, kCut},
+        {"from afar", false, false, false, false, 3},
     };
     return all;
 }
@@ -407,11 +408,17 @@ std::string Scene::name() const {
 }
 
 ZxGePoint3d Scene::cornerOf(const Piece& piece) const {
-    constexpr double kRim = (kCell - Thing::kSize) / 2.0;
-    const double tall = sights()[size_t(sight)].isTilted ? kTall : 1;
+    const Sight& from = sights()[size_t(sight)];
+    const int cell = kCell * from.distance;
+    const double rim = (cell - Thing::kSize) / 2.0, tall = from.isTilted ? kTall : 1;
     if (isPile()) // some way from each other, so that all are seen
-        return {kRim + (piece.number * 5 % 9 - 4) * 1.5, kRim * tall + (piece.number * 7 % 9 - 4) * 1.5, 0};
-    return {kRim + piece.number % kColumns * kCell, (kRim + piece.number / kColumns * kCell) * tall, 0};
+        return {rim + (piece.number * 5 % 9 - 4) * 1.5, rim * tall + (piece.number * 7 % 9 - 4) * 1.5, 0};
+    return {rim + piece.number % kColumns * cell, (rim + piece.number / kColumns * cell) * tall, 0};
+}
+
+Scene::Place Scene::placeOf(int number) const {
+    const int column = number % kColumns;
+    return {(layout == kMirrored ? kColumns - 1 - column : column) * kCell, (kRows - 1 - number / kColumns) * kCell};
 }
 
 uint32_t Scene::colorOf(int number) { return kColors[size_t(number) % kColors.size()]; }

@@ -48,6 +48,7 @@ const std::vector<Look>& looks();
 struct Sight {
     const char* name;
     bool isTilted = false, isNear = false, isCut = false, hasLamp = false;
+    int distance = 1; ///< units that a pixel shows
 };
 const std::vector<Sight>& sights();
 
@@ -56,10 +57,10 @@ struct Scene {
     struct Piece {
         int thing, dress, number; ///< the number tells its colour and its place
     };
-    /// Each in a cell of its own, also in an insert; or all in one, also on paper or, with areas alone, ray-traced. A
-    /// heap may have bodies and any look.
-    enum Layout { kApart, kInBlock, kHeaped, kPiled, kPrinted, kTraced };
-    static constexpr int kColumns = 4, kRows = 3, kCell = 48;
+    /// Each in a cell of its own, also in an insert, which may be mirrored; or all in one, also on paper or, with areas
+    /// alone, ray-traced. A heap may have bodies and any look.
+    enum Layout { kApart, kInBlock, kMirrored, kHeaped, kPiled, kPrinted, kTraced };
+    static constexpr int kColumns = 4, kRows = 3, kCell = 48; ///< pixels
     static constexpr double kTall = 1.25; ///< so much taller are cells that a tilted view shows as squares
 
     Layout layout = kApart;
@@ -76,5 +77,10 @@ struct Scene {
     std::string name() const;
 
     ZxGePoint3d cornerOf(const Piece& piece) const;
+    /// The corner of the cell in which it is seen, in pixels from the window's upper left one. Piles lie in the first.
+    struct Place {
+        int left, top;
+    };
+    Place placeOf(int number) const;
     static uint32_t colorOf(int number);
 };

@@ -105,7 +105,8 @@ void Sheet::dress(Part& part, ZxDbObjectId id, const Scene::Piece& piece, int co
 void Sheet::add(const std::vector<Scene::Piece>& pieces, int cell) {
     Part& part = *m_parts.emplace_back(std::make_unique<Part>());
     ZxDbDatabase& db = part.db;
-    const bool isBlock = m_scene.layout == Scene::kInBlock;
+    const Sight& sight = sights()[size_t(m_scene.sight)];
+    const bool isBlock = m_scene.layout == Scene::kInBlock || m_scene.layout == Scene::kMirrored;
     if (isBlock)
         part.block = db.addBlock(L"Block")->objectId();
     for (const Scene::Piece& piece : pieces) {
@@ -130,29 +131,39 @@ void Sheet::add(const std::vector<Scene::Piece>& pieces, int cell) {
         part.numbers[entity->objectId()] = piece.number;
         dress(part, entity->objectId(), piece, piece.number);
     }
-    if (isBlock)
-        part.insert = db.addEntity([block = part.block](ZxGiWorldDraw& draw) {
-                            ZxDbBlockTableRecord* record = nullptr;
-                            if (zxdbOpenObject(record, block, ZxDbOpenMode::kForRead) == Quor::ErrorStatus::eOk) {
-                                draw.geometry().draw(record);
-                                record->close();
-                            }
-                            return true;
-                        })->objectId();
+    if (isBlock) {
+        ZxGeMatrix3d place;
+        if (m_scene.layout == Scene::kMirrored)
+            place =
+                ZxGeMatrix3d::translation({double(kWidth * sight.distance), 0, 0}) * ZxGeMatrix3d::scaling(-1, 1, 1);
+        auto* insert = db.addEntity([block = part.block, place](ZxGiWorldDraw& draw) {
+            ZxDbBlockTableRecord* record = nullptr;
+            if (zxdbOpenObject(record, block, ZxDbOpenMode::kForRead) != Quor::ErrorStatus::eOk)
+                return false;
+            draw.geometry().pushModelTransform(place);
+            draw.geometry().draw(record);
+            draw.geometry().popModelTransform();
+            record->close();
+            return true;
+        });
+        part.insert = insert->objectId();
+    }
 
     // Places in the window, from its lower left corner on.
-    const bool isPile = m_scene.isPile(), isCell = cell >= 0 || isPile;
-    const int place = std::max(cell, 0), x = place % Scene::kColumns * Scene::kCell,
-              y = place / Scene::kColumns * Scene::kCell;
+    const bool isPile = m_scene.isPile();
+    const auto [left, top] = m_scene.placeOf(std::max(cell, 0));
+    const bool isCell = cell >= 0 || isPile;
+    const int x = isCell ? left : 0, y = isCell ? kHeight - top - Scene::kCell : 0;
     const int width = isCell ? Scene::kCell : kWidth, height = isCell ? Scene::kCell : kHeight;
     part.view = m_kernel->createView();
     part.view->setViewport({x, y, x + width - 1, y + height - 1});
     m_device->add(part.view);
     part.view->setVisualStyle(looks()[size_t(m_scene.look)].style);
-    const Sight& sight = sights()[size_t(m_scene.sight)];
     const double tall = sight.isTilted ? Scene::kTall : 1, aside = std::sqrt(1 - 1 / (tall * tall));
-    const ZxGePoint3d middle((isPile ? 0 : x) + width / 2.0, ((isPile ? 0 : y) + height / 2.0) * tall, 0);
-    part.view->setView(middle + ZxGeVector3d(0, -aside, 1 / tall) * 100, middle, {0, 1 / tall, aside}, width, height,
+    const ZxGePoint3d middle(((isPile ? 0 : x) + width / 2.0) * sight.distance,
+                             ((isPile ? 0 : y) + height / 2.0) * tall * sight.distance, 0);
+    part.view->setView(middle + ZxGeVector3d(0, -aside, 1 / tall) * 100, middle, {0, 1 / tall, aside},
+                       width * sight.distance, height * sight.distance,
                        sight.isNear ? ZxGsView::kPerspective : ZxGsView::kParallel);
     part.view->setFrontClipOn(sight.isCut);
     part.view->setFrontClipDistance(5);
@@ -231,9 +242,9 @@ std::string Sheet::picked(const Scene::Piece& piece) {
         const std::map<ZxDbObjectId, int>& numbers;
         std::set<std::string> hits;
     } found{partOf(piece).numbers, {}};
-    const bool isOneOfAll = m_together && !m_scene.isPile();
-    const int top = isOneOfAll ? (Scene::kRows - 1 - piece.number / Scene::kColumns) * Scene::kCell : 0,
-              left = isOneOfAll ? piece.number % Scene::kColumns * Scene::kCell : 0;
+    auto [left, top] = m_scene.placeOf(piece.number);
+    if (!m_together || m_scene.isPile()) // the view is as large as the cell
+        left = top = 0;
     ZxQorSelectionRequest request;
     const int32_t rect[] = {left + 2, top + 2, left + Scene::kCell - 2, top + Scene::kCell - 2};
     std::ranges::copy(rect, request.rect);

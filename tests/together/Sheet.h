@@ -30,8 +30,6 @@ public:
     Picture paper();
     Picture traced();
 
-    static constexpr int kWidth = Scene::kColumns * Scene::kCell, kHeight = Scene::kRows * Scene::kCell;
-
 private:
     struct Part {
         ZxDbDatabase db;
@@ -53,6 +51,7 @@ private:
     GsKernelFixture& m_kernel;
     const Scene& m_scene;
     const bool m_together, m_standForThemselves;
+    static constexpr int kWidth = Scene::kColumns * Scene::kCell, kHeight = Scene::kRows * Scene::kCell;
     windows::Window m_window{kWidth, kHeight};
     ZxGsDevice* const m_device;
     std::vector<std::unique_ptr<Part>> m_parts;

@@ -21,8 +21,7 @@ constexpr int kCell = Scene::kCell;
 Picture laidOver(const Scene& scene, const Picture& onBlack, const Picture& onWhite) {
     Picture whole{kCell, kCell, std::vector<uint32_t>(kCell * kCell, 0xFF000000)};
     for (const Scene::Piece& piece : scene.pieces) {
-        const int left = piece.number % Scene::kColumns * kCell,
-                  top = (Scene::kRows - 1 - piece.number / Scene::kColumns) * kCell;
+        const auto [left, top] = scene.placeOf(piece.number);
         for (int y = 0; y < kCell; ++y)
             for (int x = 0; x < kCell; ++x) {
                 uint32_t& below = whole.at(x, y);
@@ -57,8 +56,8 @@ bool coverOtherwise(const Picture& a, const Picture& b) {
         return bright;
     };
     int count = 0;
-    for (int y = 2; y < kCell - 2; ++y)
-        for (int x = 2; x < kCell - 2; ++x)
+    for (int y = 2; y < a.height - 2; ++y)
+        for (int x = 2; x < a.width - 2; ++x)
             count += isInside(a, x, y) && isInside(b, x, y) && !isAlike(hue(a.at(x, y)), hue(b.at(x, y)), kTolerance);
     return count > kFewPixels;
 }
@@ -88,6 +87,7 @@ std::vector<std::string> compare(GsKernelFixture& kernel, const Scene& scene, co
         if (picturesTo)
             beside(pictures).save(std::string(picturesTo) + "/" + name + ".png");
     };
+    const auto [left, top] = scene.placeOf(0); // of a pile
     const bool isHeap = scene.layout == Scene::kHeaped;
     Sheet together(kernel, scene, true), alone(kernel, scene, isHeap, isHeap);
     if (scene.layout > Scene::kHeaped) {
@@ -95,7 +95,7 @@ std::vector<std::string> compare(GsKernelFixture& kernel, const Scene& scene, co
         Picture seen{kCell, kCell, {}};
         for (int y = 0; y < kCell; ++y)
             for (int x = 0; x < kCell; ++x)
-                seen.pixels.push_back(whole.at(x, y + whole.height - kCell));
+                seen.pixels.push_back(whole.at(left + x, top + y));
         keep("picture", {seen, expected});
         if (differ(seen, expected, 0, 0, kCell))
             found.push_back("picture");
@@ -116,12 +116,13 @@ std::vector<std::string> compare(GsKernelFixture& kernel, const Scene& scene, co
         // What some styles draw below a line lies below all lines that are drawn as one, which looks as well.
         const int way = style % Sheet::kStyles;
         const bool isDrawnOnce = style == kPlain || (way != 0 && way != 2 && way != 5);
-        if (isHeap && isDrawnOnce && differ(whole, expected, 0, Sheet::kHeight - kCell, kCell))
+        if (isHeap && isDrawnOnce && differ(whole, expected, left, top, kCell))
             found.push_back(name);
-        for (const Scene::Piece& piece : scene.pieces)
-            if (!isHeap && differ(whole, expected, piece.number % Scene::kColumns * kCell,
-                                  (Scene::kRows - 1 - piece.number / Scene::kColumns) * kCell, kCell))
+        for (const Scene::Piece& piece : scene.pieces) {
+            const Scene::Place own = scene.placeOf(piece.number);
+            if (!isHeap && differ(whole, expected, own.left, own.top, kCell))
                 found.push_back(name + " of " + std::to_string(piece.number));
+        }
     }
     for (const Scene::Piece& piece : scene.pieces) {
         const std::string whole = together.picked(piece), expected = alone.picked(piece);
