@@ -101,7 +101,7 @@ void GsView::setViewport(const ZxGsDCRect& wanted) {
     const ZxGsDCRect rect = withinReach(wanted);
     const bool isNew = !isSame(rect, m_viewport.rect);
     m_viewportChanged = m_viewportChanged || isNew;
-    m_viewportMode = ViewportMode::kRectangle;
+    m_hasPixels = true;
     if (!isNew && m_viewport.appliedToDevice)
         return;
     m_viewport.clippedRect = rect;
@@ -126,7 +126,7 @@ void GsView::setViewport(const ZxGsDCRect& wanted) {
 void GsView::setViewportFromPoints(const ZxGePoint2d& lowerLeft, const ZxGePoint2d& upperRight) {
     if (waitsForFrame(&GsView::setViewportFromPoints, lowerLeft, upperRight))
         return;
-    m_viewportMode = ViewportMode::kPoints;
+    m_hasPixels = false;
     if (!m_viewport.setCorners(lowerLeft, upperRight) || !m_device)
         return;
     updateViewDeviceRect(*this, m_device->width(), m_device->height());
@@ -158,7 +158,7 @@ void GsView::setDevice(GsDevice* device) {
         m_viewport.appliedToDevice = false;
         return;
     }
-    if (m_viewportMode == ViewportMode::kRectangle) {
+    if (m_hasPixels) {
         setViewport(ZxGsDCRect(m_viewport.rect));
     } else {
         updateViewDeviceRect(*this, device->width(), device->height());
@@ -447,7 +447,7 @@ void GsView::update() { update(false); }
 
 void GsView::updateIfPending() {
     const GsDoor door;
-    if (m_pendingUpdate)
+    if (m_waiting.mainWalk)
         updateOnDevice(nullptr);
 }
 
@@ -464,42 +464,8 @@ ZxGsView* GsView::clone(bool copyState, uint32_t modelMode) {
 
 // View actions
 
-void GsView::postViewAction(std::unique_ptr<GsViewAction> action) {
-    const std::lock_guard lock(m_actionsMutex);
-    m_actions.push_back(std::move(action));
-}
-
-void GsView::discardViewActions() {
-    const std::lock_guard lock(m_actionsMutex);
-    m_actions.clear();
-}
-
-void GsView::cancelViewActionsFor(const void* object) {
-    if (!object)
-        return;
-    const std::lock_guard lock(m_actionsMutex);
-    std::erase_if(m_actions, [&](const auto& action) { return action->matches(object); });
-}
-
-/// They call the host, which may bring about further ones.
-void GsView::runViewActions() {
-    const auto next = [this] {
-        const std::lock_guard lock(m_actionsMutex);
-        std::unique_ptr<GsViewAction> action;
-        if (!m_actions.empty()) {
-            action = std::move(m_actions.front());
-            m_actions.pop_front();
-        }
-        return action;
-    };
-    while (const std::unique_ptr<GsViewAction> action = next())
-        action->process();
-}
-
-bool GsView::hasNoViewActions() const {
-    const std::lock_guard lock(m_actionsMutex);
-    return m_actions.empty();
-}
+void GsView::postViewAction(std::unique_ptr<GsViewAction> action) { m_actions.post(std::move(action)); }
+void GsView::cancelViewActionsFor(const void* object) { m_actions.cancelFor(object); }
 
 // Invalidation
 
@@ -510,7 +476,7 @@ void GsView::invalidate() {
 }
 
 void GsView::invalidateRect(const ZxGsDCRect& rect) {
-    m_changedMeanwhile = m_changedMeanwhile || m_stage >= kTelling;
+    m_waiting.lateChanges = m_waiting.lateChanges || m_stage >= kTelling;
     const ZxGsDCRect inside = intersection(rect, m_viewport.rect);
     if (isEmpty(inside))
         return;
@@ -529,7 +495,7 @@ bool GsView::isValid() const {
     if (m_device && isEmpty(m_viewport.clippedRect))
         return true;
     // What the user has broken off is due once he lets go. Until then the host would only be kept busy.
-    if (m_isInterrupted)
+    if (m_waiting.rest)
         return GsGlobals::get().recheckUserBreak();
     const bool hasNewCamera = m_device && m_drawView && !showsItsCamera();
     return m_invalidation.isClean() && !m_regenerated.any && !hasNewCamera;
@@ -551,7 +517,7 @@ void GsView::invalidateForCamera() {
 void GsView::invalidateRenderType(uint32_t renderType, uint32_t request) {
     if (renderType >= GsViewInvalidation::kRenderTypes)
         return;
-    m_changedMeanwhile = m_changedMeanwhile || m_stage >= kTelling;
+    m_waiting.lateChanges = m_waiting.lateChanges || m_stage >= kTelling;
     GsViewInvalidation::RenderType& type = m_invalidation.types[renderType];
     type.request(request);
     type.rects.clear();
@@ -560,9 +526,9 @@ void GsView::invalidateRenderType(uint32_t renderType, uint32_t request) {
 }
 
 void GsView::setInvalid(bool invalid) {
-    m_pendingUpdate = invalid;
+    m_waiting.mainWalk = invalid;
     if (invalid)
-        m_waitingSince.touch();
+        m_waiting.since.touch();
 }
 
 void GsView::addPendingChange(GsChangeRecord* change) {

@@ -5,16 +5,16 @@
 #include "host/ZxQorIntView.h"
 #include "model/GsModelObserver.h"
 #include "styles/GsVisualStyle.h"
+#include "view/GsExcludedLayers.h"
+#include "view/GsViewActions.h"
 #include "view/GsViewEntry.h"
 #include "view/GsViewportBlock.h"
 
 #include <array>
 #include <atomic>
 #include <bitset>
-#include <deque>
 #include <map>
 #include <memory>
-#include <mutex>
 #include <optional>
 #include <set>
 #include <unordered_map>
@@ -104,10 +104,8 @@ public:
     void forgetModel(GsModel* model) override;
     /// Models post from any thread.
     void postViewAction(std::unique_ptr<GsViewAction> action) override;
-    void discardViewActions();
+    void discardViewActions() { m_actions.discard(); }
     void cancelViewActionsFor(const void* object) override;
-    void runViewActions();
-    bool hasNoViewActions() const;
 
     // Invalidation.
     void addClippedDirtyRect(const ZxGsDCRect& rect);
@@ -116,8 +114,8 @@ public:
     void invalidateForCamera();
     void invalidateRenderType(uint32_t renderType, uint32_t request) override;
     void setInvalid(bool invalid) override;
-    void noteWaiting() { m_waitingSince.touch(); }
-    bool isUpdatePending() const noexcept { return m_pendingUpdate; }
+    void noteWaiting() { m_waiting.since.touch(); }
+    bool isUpdatePending() const noexcept { return m_waiting.mainWalk; }
     void addPendingChange(GsChangeRecord* change) override;
     void dropPendingChanges(const GsNode* node, const GsModel* model) override;
     void invalidateAllModels();
@@ -138,16 +136,19 @@ public:
     struct HostMarks {
         bool mark = false;
         bool flag = false;
+        bool isMarked = false;
+        bool hostFlag = false;
+        std::array<uint8_t, 3> lightColor{};
     } hostMarks;
     /// Whether the view's own background is left out, until it gets another visual style.
     void setBackgroundOff(bool off);
     void setDimming(bool on);
     /// Red, green, blue; kept for the host.
     void setLightColor(const std::array<uint8_t, 3>& color);
-    const std::array<uint8_t, 3>& lightColor() const noexcept { return m_lightColor; }
+    const std::array<uint8_t, 3>& lightColor() const noexcept { return hostMarks.lightColor; }
     void resetVisualStyle();
     /// Set directly on the view; null when the style comes from elsewhere.
-    const GsVisualStyle* ownVisualStyle() const noexcept { return m_hasOwnStyle ? &m_visualStyle : nullptr; }
+    const GsVisualStyle* ownVisualStyle() const noexcept { return m_style.host ? &m_style.value : nullptr; }
     /// The visual style in force at this point of the walk.
     const GsVisualStyleProps& currentStyleRecord() const override;
     bool hasValidBackgroundId() const;
@@ -438,20 +439,23 @@ private:
     std::array<Containment, GsViewInvalidation::kRenderTypes> m_containment;
 
     // Settings.
-    enum class ViewportMode { kNone, kRectangle, kPoints };
-    ViewportMode m_viewportMode = ViewportMode::kNone;
-    GsVisualStyle m_visualStyle;
-    bool m_hasOwnStyle = false;
-    GsVisualStyle m_wholeStyle;                         ///< the last one that was shown, which partial ones change
-    std::shared_ptr<const ZxGiVisualStyle> m_hostStyle; ///< as the host has set it
-    ZxDbObjectId m_visualStyleId{};
-    GsPtr<GsVisualStyleNode> m_visualStyleNode;
-    ZxDbObjectId m_backgroundId{};
-    bool m_backgroundOff = false;
-    GsPtr<GsBackgroundNode> m_backgroundNode;
-    std::set<ZxDbObjectId> m_excludedLayers;
-    std::map<ZxDbObjectId, uint64_t> m_layerStamps;
-    mutable std::pair<ZxDbObjectId, bool> m_lastLayerAsked{};
+    bool m_hasPixels = false; ///< the host has given the view's place in pixels, not in parts of the device
+    /// The visual style, as the host has set it, or its id.
+    struct OwnStyle {
+        GsVisualStyle value;
+        std::shared_ptr<const ZxGiVisualStyle> host; ///< null for none
+        ZxDbObjectId id{};
+        GsPtr<GsVisualStyleNode> node;
+    };
+    OwnStyle m_style;
+    GsVisualStyle m_wholeStyle; ///< the last one that was shown, which partial ones change
+    struct Background {
+        ZxDbObjectId id{};
+        GsPtr<GsBackgroundNode> node;
+        bool isOff = false;
+    };
+    Background m_background;
+    GsExcludedLayers m_excludedLayers;
     std::vector<GsPtr<GsLocaleStrategy>> m_localeStrategies;
     GsPtr<GsLocaleStrategy> m_drawnLocaleStrategy;
     double m_settingFallback = 1000.0;
@@ -463,19 +467,20 @@ private:
     bool m_interactiveRender = false;
     bool m_startingInteractiveRender = false;
     std::optional<ZxGsDCRect> m_tile; ///< of a picture that is made in several
-    bool m_mark = false;
     int32_t m_drawOrderMode = 0;
-    std::array<uint8_t, 3> m_lightColor{};
-    bool m_hostFlag = false;
     bool m_modelChangeNoted = false;
 
     // Frame.
     ZxGsDCRect m_updateRect;
-    bool m_pendingUpdate = true;
-    GsViewStampTable::Entry m_waitingSince{this};
-    bool m_isInterrupted = false;    ///< by the user's break, in the last frame
-    bool m_changedMeanwhile = false; ///< by the host, during a frame
-    bool m_viewChangePending = false;
+    /// What the next frames have to do, beside what is invalid.
+    struct Waiting {
+        GsViewStampTable::Entry since;
+        bool mainWalk = true;     ///< through the main model, of which it isn't known where it has changed
+        bool rest = false;        ///< of the last frame, which the user has interrupted
+        bool lateChanges = false; ///< those of the host during the last frame
+        bool cameraTurn = false;  ///< caches for the view are still those of the camera before it was moved
+    };
+    Waiting m_waiting{.since{this}};
     /// To the document that a frame reads.
     struct HostAccess {
         ZxDbDocumentAccess* host = nullptr;
@@ -517,10 +522,6 @@ private:
     // What only the camera's movement changes.
     std::unordered_map<const GsNodeInstance*, std::vector<std::unique_ptr<GsCameraDependentRecord>>> m_cameraDependent;
     std::unique_ptr<GsCameraDependentRecord> m_pendingCameraDependent;
-    bool m_recordCameraDependent = false;
 
-    mutable std::mutex m_actionsMutex;
-    std::deque<std::unique_ptr<GsViewAction>> m_actions;
-
-    bool (*m_cancelCheck)() = nullptr;
+    GsViewActions m_actions;
 };

@@ -64,7 +64,6 @@ bool GsView::select(ZxQorSelectionRequest& request) {
     if (isDrawing() || m_interactive)
         return false;
     const GsDoor door;
-    m_cancelCheck = request.cancel;
 
     GsSelectionRendererData data;
     data.view = this;
@@ -103,14 +102,14 @@ void GsView::selectOnDrawThread(ZxQorSelectionRequest& request, GsSelectionRende
     GsDrawThread* thread = GsGlobals::get().drawThread;
     if (!drawView || !thread)
         return;
-    if (m_pendingUpdate)
+    if (m_waiting.mainWalk)
         update();
     flushChangePackets();
 
     GsTsSelectionDeque results;
     GsSelectionCollector collector(*this, request);
     uint64_t resolvedAt = 0; // count of changes
-    const auto isCancelled = [&] { return m_cancelCheck && GsDoor::callHost(m_cancelCheck, true); };
+    const auto isCancelled = [&] { return request.cancel && GsDoor::callHost(request.cancel, true); };
     bool done = false;
     const auto report = [&](const GsSelectionResult& result) {
         const VYR::Devices::IIntersection* hit = result.intersection.Get();
@@ -140,7 +139,7 @@ void GsView::selectOnDrawThread(ZxQorSelectionRequest& request, GsSelectionRende
     std::optional<std::chrono::milliseconds> timeout;
     if (!posted)
         timeout = std::chrono::milliseconds(0); // nothing is under way
-    else if (m_cancelCheck)
+    else if (request.cancel)
         timeout = std::chrono::milliseconds(150);
     for (;;) {
         const GsSelectionResult result = results.pop(timeout);

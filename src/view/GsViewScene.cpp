@@ -87,25 +87,24 @@ bool GsView::walkEntry(uint32_t renderType, GsViewEntry& entry) {
         renderType == ZxGsModel::kMain && model == mainModel() && node && node->hasFlag(GsNodeFlag::kHeldById);
     if (m_walk.walkingMainRoot) {
         const bool jobs = m_jobsInFlight > 0;
-        if (!forceWalk && !m_pendingUpdate) {
+        if (!forceWalk && !m_waiting.mainWalk) {
             if (m_viewChanged || m_viewportChanged)
                 replayCameraDependentDrawStates();
             return false;
         }
         m_walk.mode |= GsViewWalk::kMainRoot;
-        m_recordCameraDependent = true;
         m_walk.mainWalkRunning = true;
         refreshViewingTolerance();
         if (m_drawView && m_device && m_device->kind() != GsDevice::kOffscreen)
             PerfLog_WriteWqsMainThreadParameteredEvent(
                 "%s, reason: %d", "TraverseMain",
-                ((int(m_viewChanged) + 2 * int(jobs)) * 2 + int(m_pendingUpdate)) * 2 + int(forceWalk));
+                ((int(m_viewChanged) + 2 * int(jobs)) * 2 + int(m_waiting.mainWalk)) * 2 + int(forceWalk));
     }
     if (renderType == ZxGsModel::kSprite) {
         if (GsDrawThread* thread = GsGlobals::get().drawThread; thread && m_drawView)
             thread->updateSpriteSubWorldTransform(m_drawView, model, model->transform());
         const bool isOnlyDragged =
-            !m_pendingUpdate && !m_viewChanged && !m_viewportChanged && model->contentStamp() < entry.walkedStamp;
+            !m_waiting.mainWalk && !m_viewChanged && !m_viewportChanged && model->contentStamp() < entry.walkedStamp;
         if (isOnlyDragged)
             return false;
     }
@@ -119,7 +118,6 @@ bool GsView::walkEntry(uint32_t renderType, GsViewEntry& entry) {
     const bool aborted = shouldStopDrawing();
     popDrawState(model);
     m_walk.mode &= ~GsViewWalk::kMainRoot;
-    m_recordCameraDependent = false;
     m_pendingCameraDependent.reset();
     if (m_walk.walkingMainRoot && (m_viewChanged || m_viewportChanged) && m_invalidation.types[renderType].state != 0)
         replayCameraDependentDrawStates(); // of what the walk has passed over
@@ -230,14 +228,12 @@ bool GsView::traversePath(uint32_t renderType, ZxGsDCRect& accumulated) {
         if (m_walk.walkingMainRoot)
             m_walk.mode |= GsViewWalk::kMainRoot;
         m_walk.mainWalkRunning = m_walk.walkingMainRoot;
-        m_recordCameraDependent = m_walk.walkingMainRoot;
         {
             const HeldPath above(parent);
             m_renderer->traverse([&](GsView& view) { node->drawPath(view, *change); });
         }
-        m_recordCameraDependent = false;
-        m_pendingCameraDependent.reset();
         m_walk.mainWalkRunning = false;
+        m_pendingCameraDependent.reset();
         m_walk.mode &= ~GsViewWalk::kMainRoot;
         aborted = shouldStopDrawing();
     }
@@ -504,7 +500,7 @@ bool GsView::isInSpecialOrdering() const {
 // Transforms on the way
 
 void GsView::openCameraDependentRecord(GsDrawable* drawable) {
-    if (!m_recordCameraDependent || m_pendingCameraDependent || !drawable || m_traits->instances().empty())
+    if (!m_walk.mainWalkRunning || m_pendingCameraDependent || !drawable || m_traits->instances().empty())
         return;
     m_pendingCameraDependent = std::make_unique<GsCameraDependentRecord>();
     GsCameraDependentRecord& record = *m_pendingCameraDependent;

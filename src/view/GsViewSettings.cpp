@@ -42,12 +42,8 @@ GsViewRectangle::Color recordedBackground{0, 0, 0, 0};
 // Visual style and background
 
 void GsView::resetVisualStyle() {
-    m_visualStyle = GsVisualStyle();
-    m_hasOwnStyle = false;
-    m_hostStyle = nullptr;
+    m_style = {};
     touchVisualStyle();
-    m_visualStyleId = {};
-    m_visualStyleNode = {};
     setBackgroundOff(false);
 }
 
@@ -68,71 +64,72 @@ void GsView::setVisualStyle(const ZxGiVisualStyle& style) {
     GsVisualStyle wanted;
     wanted.setFromVisualStyle(style);
     wanted.ex.setFromVisualStyle(style);
-    if (m_hasOwnStyle && m_visualStyle.isEqual(wanted) && m_visualStyle.ex.isEqual(wanted.ex)) {
-        m_hostStyle = std::make_shared<const ZxGiVisualStyle>(style);
+    if (m_style.host && m_style.value.isEqual(wanted) && m_style.value.ex.isEqual(wanted.ex)) {
+        m_style.host = std::make_shared<const ZxGiVisualStyle>(style);
         return;
     }
     resetVisualStyle();
-    m_visualStyle.assign(wanted);
-    m_visualStyle.ex.assign(wanted.ex);
-    m_hasOwnStyle = true;
-    m_hostStyle = std::make_shared<const ZxGiVisualStyle>(style);
+    m_style.value.assign(wanted);
+    m_style.value.ex.assign(wanted.ex);
+    m_style.host = std::make_shared<const ZxGiVisualStyle>(style);
     touchVisualStyle();
     invalidateAll();
     setInvalid(true);
 }
 
 bool GsView::visualStyle(ZxGiVisualStyle& style) const {
-    if (!m_hostStyle)
+    if (!m_style.host)
         return false;
-    style = *m_hostStyle;
+    style = *m_style.host;
     return true;
 }
 
 void GsView::setVisualStyleId(ZxDbObjectId id) {
-    if (waitsForFrame(&GsView::setVisualStyleId, id) || (id == m_visualStyleId && !m_hasOwnStyle))
+    if (waitsForFrame(&GsView::setVisualStyleId, id) || (id == m_style.id && !m_style.host))
         return;
     resetVisualStyle();
-    m_visualStyleId = id;
+    m_style.id = id;
     if (mainModel())
-        m_visualStyleNode = getOrCreateVisualStyleNode(*mainModel(), id);
+        m_style.node = getOrCreateVisualStyleNode(*mainModel(), id);
     invalidateAll();
     setInvalid(true);
 }
 
-ZxDbObjectId GsView::visualStyleId() const { return m_visualStyleId; }
+ZxDbObjectId GsView::visualStyleId() const { return m_style.id; }
 
 const GsVisualStyleProps& GsView::currentStyleRecord() const { return m_traits->bundle().uncommon().style().value; }
 
 void GsView::setBackground(ZxDbObjectId id) {
-    if (waitsForFrame(&GsView::setBackground, id) || id == m_backgroundId)
+    if (waitsForFrame(&GsView::setBackground, id) || id == m_background.id)
         return;
-    m_backgroundNode = {}; // other views may still show it
-    m_backgroundId = id;
+    m_background.node = {}; // other views may still show it
+    m_background.id = id;
     invalidateAll();
     setInvalid(true);
 }
 
 void GsView::setBackgroundOff(bool off) {
-    if (waitsForFrame(&GsView::setBackgroundOff, off) || std::exchange(m_backgroundOff, off) == off)
+    if (waitsForFrame(&GsView::setBackgroundOff, off) || std::exchange(m_background.isOff, off) == off)
         return;
     invalidateAll();
     setInvalid(true);
 }
 
-ZxDbObjectId GsView::background() const { return m_backgroundId; }
+ZxDbObjectId GsView::background() const { return m_background.id; }
 
-bool GsView::hasValidBackgroundId() const { return m_backgroundId.isValid() && !m_backgroundId.isEffectivelyErased(); }
+bool GsView::hasValidBackgroundId() const {
+    return m_background.id.isValid() && !m_background.id.isEffectivelyErased();
+}
 
-bool GsView::hasTransientBackground() const { return hasValidBackgroundId() && m_backgroundId.isTransient(); }
+bool GsView::hasTransientBackground() const { return hasValidBackgroundId() && m_background.id.isTransient(); }
 
 /// The id may come before the view's model, and its object may be erased and brought back.
 GsBackgroundNode* GsView::ownBackgroundNode() {
-    if (m_backgroundOff || !hasValidBackgroundId())
+    if (m_background.isOff || !hasValidBackgroundId())
         return nullptr;
-    if (mainModel() && (!m_backgroundNode || m_backgroundNode->hasFlag(GsNodeFlag::kErased)))
-        m_backgroundNode = getOrCreateBackgroundNode(*mainModel(), m_backgroundId);
-    return m_backgroundNode.get();
+    if (mainModel() && (!m_background.node || m_background.node->hasFlag(GsNodeFlag::kErased)))
+        m_background.node = getOrCreateBackgroundNode(*mainModel(), m_background.id);
+    return m_background.node.get();
 }
 
 bool GsView::applyBackgroundNode() {
@@ -205,9 +202,7 @@ bool GsView::pointInClipRegion(int32_t x, int32_t y) {
 
 void GsView::excludeLayer(ZxDbObjectId layer) {
     waits(*this, &GsView::excludeLayer, layer);
-    m_lastLayerAsked = {};
-    m_excludedLayers.insert(layer);
-    m_layerStamps[layer] = GsChangeCounter::next();
+    m_excludedLayers.set(layer, true);
     if (mainModel())
         mainModel()->layerIdSets().add(this, layer);
     showLayerChange();
@@ -215,9 +210,7 @@ void GsView::excludeLayer(ZxDbObjectId layer) {
 
 void GsView::includeLayer(ZxDbObjectId layer) {
     waits(*this, &GsView::includeLayer, layer);
-    m_lastLayerAsked = {};
-    m_excludedLayers.erase(layer);
-    m_layerStamps[layer] = GsChangeCounter::next();
+    m_excludedLayers.set(layer, false);
     if (mainModel())
         mainModel()->layerIdSets().remove(this, layer);
     showLayerChange();
@@ -231,28 +224,16 @@ void GsView::showLayerChange() {
 
 void GsView::clearExcludedLayers() {
     waits(*this, &GsView::clearExcludedLayers);
-    if (mainModel())
-        for (ZxDbObjectId layer : m_excludedLayers)
+    m_excludedLayers.clear([this](ZxDbObjectId layer) {
+        if (mainModel())
             mainModel()->layerIdSets().remove(this, layer);
-    m_lastLayerAsked = {};
-    m_excludedLayers.clear();
-    for (auto& [layer, stamp] : m_layerStamps)
-        stamp = GsChangeCounter::next();
+    });
     showLayerChange();
 }
 
-bool GsView::isLayerExcluded(ZxDbObjectId layer) const {
-    if (m_excludedLayers.empty())
-        return false;
-    if (m_lastLayerAsked.first != layer || layer.isNull())
-        m_lastLayerAsked = {layer, m_excludedLayers.contains(layer)};
-    return m_lastLayerAsked.second;
-}
+bool GsView::isLayerExcluded(ZxDbObjectId layer) const { return m_excludedLayers.contains(layer); }
 
-uint64_t GsView::layerExclusionStamp(ZxDbObjectId layer) const {
-    const auto found = m_layerStamps.find(layer);
-    return found == m_layerStamps.end() ? 0 : found->second;
-}
+uint64_t GsView::layerExclusionStamp(ZxDbObjectId layer) const { return m_excludedLayers.stampOf(layer); }
 
 // Visibility and order
 
@@ -287,7 +268,7 @@ void GsView::setDimming(bool on) {
 }
 
 void GsView::setLightColor(const std::array<uint8_t, 3>& color) {
-    m_lightColor = color;
+    hostMarks.lightColor = color;
     invalidate();
 }
 
@@ -380,14 +361,14 @@ void GsView::keepLocaleStrategy(GsLocaleStrategy* strategy) {
 bool GsView::isInteractiveRenderRunning() const { return m_interactiveRender; }
 bool GsView::isStartingInteractiveRender() const { return m_startingInteractiveRender; }
 ZxGsClientViewInfo* GsView::clientViewInfo() { return &m_viewport.clientInfo; }
-void GsView::setMark() { m_mark = true; }
+void GsView::setMark() { hostMarks.isMarked = true; }
 bool GsView::clearMark() {
-    m_mark = false;
+    hostMarks.isMarked = false;
     return true;
 }
-bool GsView::isMarked() const { return m_mark; }
-bool GsView::hostFlag() const { return m_hostFlag; }
-void GsView::setHostFlag(bool flag) { m_hostFlag = flag; }
+bool GsView::isMarked() const { return hostMarks.isMarked; }
+bool GsView::hostFlag() const { return hostMarks.hostFlag; }
+void GsView::setHostFlag(bool flag) { hostMarks.hostFlag = flag; }
 bool GsView::modelChangeNoted() const { return m_modelChangeNoted; }
 void GsView::setModelChangeNoted(bool noted) { m_modelChangeNoted = noted; }
 

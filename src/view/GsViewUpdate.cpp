@@ -103,7 +103,7 @@ void GsView::drawFrames(int most, const std::function<void()>& draw) {
         type.state = 0;
     m_updateStamp = GsChangeCounter::next();
     flushChangePackets();
-    if (std::exchange(m_changedMeanwhile, false))
+    if (std::exchange(m_waiting.lateChanges, false))
         invalidate();
 }
 
@@ -194,8 +194,8 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
     }
     m_walk.tooManyStyles = false;
     // A frame that the user interrupted is drawn in full once he has let go.
-    if ((m_isInterrupted || globals.userBreak()) && !globals.recheckUserBreak()) {
-        m_isInterrupted = false;
+    if ((m_waiting.rest || globals.userBreak()) && !globals.recheckUserBreak()) {
+        m_waiting.rest = false;
         invalidate();
     }
     const uint64_t breaks = globals.breaks();
@@ -233,7 +233,7 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
     if (updateRect && !isEmpty(frame.drawn))
         widen(*updateRect, intersection(moved(frame.drawn, view.left, view.bottom), m_viewport.clippedRect));
     if (globals.breaks() != breaks)
-        m_isInterrupted = true;
+        m_waiting.rest = true;
 
     globals.notifyFrameCallbacks(this, false);
     shareAttributeContainer({});
@@ -256,12 +256,12 @@ void GsView::drawFrame(Frame& frame) {
     syncVisualStyle();
     refreshPlotStyleTable();
     m_transforms.markProjectionDirty();
-    if (GsGlobals::get().onMainThread() && !hasNoViewActions()) {
+    if (GsGlobals::get().onMainThread() && !m_actions.isEmpty()) {
         publishViewportSnapshot(true);
-        runViewActions();
+        m_actions.run();
     }
     // A user's break leaves the rest of the frame to be drawn later.
-    m_pendingUpdate = !drawRenderTypes(frame);
+    m_waiting.mainWalk = !drawRenderTypes(frame);
     m_renderer->end();
     m_drawnParameters.assign(m_parameters);
     m_viewportChanged = false;
@@ -322,7 +322,7 @@ bool GsView::drawScene(uint32_t renderType, bool isDue, ZxGsDCRect& drawn) {
         aborted = traverseMain(renderType);
     flushGeometryPools(*this);
     if (std::exchange(m_walk.mustRepeat, false) && !aborted) {
-        m_pendingUpdate = true;
+        m_waiting.mainWalk = true;
         aborted = traverseMain(renderType);
         flushGeometryPools(*this);
     }
@@ -337,7 +337,7 @@ void GsView::updateFrameColors() {
         return;
     m_colors.background = background;
     m_colors.backgroundStamp = GsChangeCounter::next();
-    m_pendingUpdate = true; // the walk finds the content that is drawn in these colours, or fades into them
+    m_waiting.mainWalk = true; // the walk finds the content that is drawn in these colours, or fades into them
     const bool light = background.red > 128 || background.green > 128 || background.blue > 128;
     if (m_colors.foreground.set(light ? 0xFF000000 : 0xFFFFFFFF) || !m_colors.foregroundAttribute)
         m_colors.foregroundAttribute =
@@ -448,11 +448,11 @@ void GsView::invalidateOnViewChange() {
     if (m_viewChanged && mainModel())
         mainModel()->updateToleranceForView(*this);
     const bool sameDirection =
-        !m_viewChangePending && sameKind &&
+        !m_waiting.cameraTurn && sameKind &&
         (now.isPerspective() ? sameStamp
                              : (-now.sightDirection()).isEqualTo(-drawn.sightDirection(), ZxGeTol{1e-9, 1e-9}));
     if (!sameDirection) {
-        m_viewChangePending = m_interactive;
+        m_waiting.cameraTurn = m_interactive;
         if (!m_interactive && (!m_ownerView || m_ownerView == this))
             invalidateModelCaches(ZxGsModel::kHintPerView, this, false, GsNodeFlag::kBeenDrawn);
     }
@@ -589,9 +589,9 @@ void GsView::settleVisualStyle() {
         if (!diagnosticSwitches.keepsScreenEffects)
             attributes.extendedStyles[0].value.assign(style.ex);
     };
-    if (m_hasOwnStyle) {
-        start(m_wholeStyle = m_visualStyle);
-    } else if (m_visualStyleId.isNull()) {
+    if (m_style.host) {
+        start(m_wholeStyle = m_style.value);
+    } else if (m_style.id.isNull()) {
         static const GsVisualStyle standard = [] {
             const ZxGiVisualStyle host(2);
             GsVisualStyle style;
@@ -602,11 +602,11 @@ void GsView::settleVisualStyle() {
         start(m_wholeStyle = standard);
     } else {
         start(m_wholeStyle);
-        if (!m_visualStyleNode) // the id came before the model
-            m_visualStyleNode = getOrCreateVisualStyleNode(*mainModel(), m_visualStyleId);
-        if (m_visualStyleNode) {
-            m_visualStyleNode->draw(*this);
-            if (m_visualStyleNode->isValid() && !m_visualStyleNode->isPartial()) {
+        if (!m_style.node) // the id came before the model
+            m_style.node = getOrCreateVisualStyleNode(*mainModel(), m_style.id);
+        if (m_style.node) {
+            m_style.node->draw(*this);
+            if (m_style.node->isValid() && !m_style.node->isPartial()) {
                 m_wholeStyle.GsVisualStyleProps::assign(bundle.uncommon().attributeStyle);
                 m_wholeStyle.ex.assign(bundle.uncommon().extendedStyles[0]);
             }
@@ -626,7 +626,7 @@ void GsView::settleVisualStyle() {
     const bool isSame = attributes.attributeStyle.value.isEqual(former) &&
                         attributes.extendedStyles[0].value.isEqual(formerEffects) &&
                         attributes.viewportVisualStyle == formerViewportStyle;
-    m_pendingUpdate = m_pendingUpdate || !isSame; // the walk finds it
+    m_waiting.mainWalk = m_waiting.mainWalk || !isSame; // the walk finds it
     const uint64_t now = GsChangeCounter::next();
     attributes.attributeStyle.stamp = isSame ? former.stamp : now;
     attributes.extendedStyles[0].stamp = isSame ? formerEffects.stamp : now;
@@ -692,19 +692,14 @@ std::unique_ptr<GsView> GsView::copyView(bool copyState, uint32_t modelMode) {
         copy->m_parameters.assign(m_parameters);
         copy->m_drawnParameters.assign(m_drawnParameters);
         copy->m_viewChanged = m_viewChanged;
-        copy->m_viewChangePending = m_viewChangePending;
-        copy->m_visualStyle.assign(m_visualStyle);
-        copy->m_visualStyle.ex.assign(m_visualStyle.ex);
-        copy->m_hasOwnStyle = m_hasOwnStyle;
-        copy->m_hostStyle = m_hostStyle;
+        copy->m_waiting.cameraTurn = m_waiting.cameraTurn;
+        copy->m_style = m_style;
         copy->m_visualStyleStamp = m_visualStyleStamp;
-        copy->m_visualStyleId = m_visualStyleId;
-        copy->m_visualStyleNode = m_visualStyleNode;
-        copy->m_backgroundId = m_backgroundId;
-        copy->m_backgroundNode = m_backgroundNode;
+        copy->m_background.id = m_background.id;
+        copy->m_background.node = m_background.node;
         copy->m_colors = m_colors;
         copy->m_viewport.assign(m_viewport);
-        copy->m_viewportMode = m_viewportMode;
+        copy->m_hasPixels = m_hasPixels;
         copy->m_lighting->copyFrom(*m_lighting);
         copy->m_transforms.setViewportOrigin(m_viewport.rect.value.left, m_viewport.rect.value.bottom);
         copy->m_transforms.resetStack(copy->m_parameters.mirrorMatrix());
