@@ -22,9 +22,27 @@ namespace {
 
 using Kind = StockEffect::Kind;
 
-struct Define {
-    std::uint32_t flag;
-    const char* text;
+// What stands above a program's text, and chooses from it.
+class Defines {
+public:
+    void Add(const std::string& name) { mText += "#define " + name + "\n"; }
+    void Add(const std::string& name, const std::string& value) { Add(name + " " + value); }
+    void Add(const std::string& name, int value) { Add(name, std::to_string(value)); }
+    struct Bit {
+        std::uint32_t flag;
+        const char* name;
+    };
+    // The names of those that are set.
+    void AddSet(std::uint32_t flags, std::initializer_list<Bit> bits) {
+        for (const auto& [flag, name] : bits)
+            if (flags & flag)
+                Add(name);
+    }
+    void AddText(const std::string& text) { mText += text; }
+    const std::string& Text() const { return mText; }
+
+private:
+    std::string mText = "#version 450 core\n";
 };
 
 constexpr const char* kKindNames[] = {"SOLID",   "MATERIAL",     "GRADIENT",     "GOOCH",  "ZEBRA",     "DEPTH_MAP",
@@ -203,90 +221,122 @@ bool GLShaders::IsSoftware() {
     return name && std::string_view(name).find("llvmpipe") != std::string_view::npos;
 }
 
-std::string GLShaders::Source(const Key& key, std::uint32_t stage) {
-    const bool fragment = stage == GL_FRAGMENT_SHADER;
-    const std::uint32_t flags = key.flags, fields = key.fields, lighting = key.lighting;
-    std::string text = "#version 450 core\n";
-    const auto define = [&](const char* name) { text += std::string("#define ") + name + "\n"; };
-    define(kKindNames[static_cast<int>(key.kind)]);
-    text += "#define MATERIAL_MAPS " + std::to_string(kMaterialMaps) + "\n";
-    text += "#define PLANES " + std::to_string(key.clipPlanes) + "\n";
-    for (auto [flag, name] :
-         {Define{kVertexColour, "VERTEX_COLOUR"}, Define{kVertexOpacity, "VERTEX_OPACITY"},
-          Define{kTextured, "TEXTURED"}, Define{kTexelAlpha, "TEXEL_ALPHA"}, Define{kTexelBlend, "TEXEL_BLEND"},
-          Define{kNeedsView, "NEEDS_VIEW"}, Define{kSpecularMap, "SPECULAR_MAP"}, Define{kOpacityMap, "OPACITY_MAP"},
-          Define{kReliefMap, "RELIEF_MAP"}, Define{kShiny, "SHINY"}})
-        if (flags & flag)
-            define(name);
-    for (auto [field, name] :
-         {Define{kNormalField, "NORMAL"}, Define{kPairField, "PAIR"}, Define{kColourField, "COLOUR"},
-          Define{kOrderField, "ORDER"}, Define{kOverrideField, "OVERRIDE"}, Define{kBandField, "BAND"},
-          Define{kMapPairField, "SPECULAR_PAIR"}, Define{kMapPairField << 1, "OPACITY_PAIR"},
-          Define{kMapPairField << 2, "RELIEF_PAIR"}})
-        if (fields & field)
-            define(name);
+// Where programs find what the device sets for each draw call.
+static void DefinePlaces(Defines& defines) {
+    const struct {
+        const char* name;
+        GLShaders::Uniform place;
+    } places[]{{"CLIP", GLShaders::kClip},     {"VIEW", GLShaders::kView},     {"PLACEMENT", GLShaders::kPlacement},
+               {"COLOUR", GLShaders::kColour}, {"DEPTH", GLShaders::kDepth},   {"PLANES", GLShaders::kPlanes},
+               {"EXTRA", GLShaders::kExtra},   {"WINDOW", GLShaders::kWindow}, {"PATTERNS", GLShaders::kPatterns},
+               {"PLANE", GLShaders::kPlane},   {"WIDTHS", GLShaders::kWidths}, {"PART_PLANES", GLShaders::kPartPlanes}};
+    for (const auto& [name, place] : places)
+        defines.Add(std::string("AT_") + name, place);
+    defines.Add("MOST_EXTRA", GLShaders::kMostExtra);
+    defines.Add("MOST_WIDTHS", GLShaders::kMostPens / 4);
+    defines.Add("MOST_PART_PLANES", GLShaders::kMostPartPlanes);
+}
+
+static void DefineLook(Defines& defines, const GLShaders::Key& key) {
+    using G = GLShaders;
+    defines.Add(kKindNames[static_cast<int>(key.kind)]);
+    defines.Add("MATERIAL_MAPS", G::kMaterialMaps);
+    defines.Add("PLANES", key.clipPlanes);
+    defines.AddSet(key.flags, {{G::kVertexColour, "VERTEX_COLOUR"},
+                               {G::kVertexOpacity, "VERTEX_OPACITY"},
+                               {G::kTextured, "TEXTURED"},
+                               {G::kTexelAlpha, "TEXEL_ALPHA"},
+                               {G::kTexelBlend, "TEXEL_BLEND"},
+                               {G::kNeedsView, "NEEDS_VIEW"},
+                               {G::kSpecularMap, "SPECULAR_MAP"},
+                               {G::kOpacityMap, "OPACITY_MAP"},
+                               {G::kReliefMap, "RELIEF_MAP"},
+                               {G::kShiny, "SHINY"}});
+    defines.AddSet(key.fields, {{G::kNormalField, "NORMAL"},
+                                {G::kPairField, "PAIR"},
+                                {G::kColourField, "COLOUR"},
+                                {G::kOrderField, "ORDER"},
+                                {G::kOverrideField, "OVERRIDE"},
+                                {G::kBandField, "BAND"},
+                                {G::kMapPairField, "SPECULAR_PAIR"},
+                                {G::kMapPairField << 1, "OPACITY_PAIR"},
+                                {G::kMapPairField << 2, "RELIEF_PAIR"}});
+    defines.Add("COLOUR_WAY", key.fields & (G::kColourField | G::kOverrideField) ? "" : "flat");
+    if ((key.flags & G::kAnyPicture) || key.kind == Kind::Gradient)
+        defines.Add("USES_PAIR");
+    if (key.isInPlane)
+        defines.Add("IN_PLANE");
+    if (key.hasPartPlanes)
+        defines.Add("BY_PARTS");
+}
+
+static void DefinePatterns(Defines& defines, std::uint32_t flags, bool isFragment) {
     // The first map lies at the mesh's texture pairs.
-    constexpr std::uint32_t kMaps[] = {kTextured, kSpecularMap, kOpacityMap, kReliefMap};
-    constexpr const char* kPatternNames[] = {"BASE_PATTERN", "SPECULAR_PATTERN", "OPACITY_PATTERN", "RELIEF_PATTERN"};
+    constexpr std::uint32_t kMaps[] = {GLShaders::kTextured, GLShaders::kSpecularMap, GLShaders::kOpacityMap,
+                                       GLShaders::kReliefMap};
+    constexpr const char* kNames[] = {"BASE_PATTERN", "SPECULAR_PATTERN", "OPACITY_PATTERN", "RELIEF_PATTERN"};
     int first = -1;
-    for (int map = 0; map <= kMaxMaterialMaps; ++map) {
-        const int isSolid = flags & kPattern << map ? 1 : 0;
-        text += std::string("#define ") + kPatternNames[map] + " " + std::to_string(isSolid) + "\n";
+    for (int map = 0; map <= GLShaders::kMaxMaterialMaps; ++map) {
+        const int isSolid = flags & GLShaders::kPattern << map ? 1 : 0;
+        defines.Add(kNames[map], isSolid);
         if (first < 0 && (flags & kMaps[map]))
             first = isSolid;
     }
-    text += "#define SOLID_PAIR " + std::to_string(std::max(first, 0)) + "\n";
-    if (fragment && (flags & 15 * kPattern))
-        text += std::string("#define PATTERNS\n") + SolidPattern::Text() + "\n";
-    if (key.isInPlane)
-        define("IN_PLANE");
-    if (key.hasPartPlanes)
-        define("BY_PARTS");
-    if (lighting & kLamps)
-        define("LAMPS");
-    if (lighting & kWebs)
-        define("WEBS");
-    const std::uint32_t count = lighting / kCounted;
-    text += "#define LIGHTS " + (count ? std::to_string(count) : "count") + "\n#define SHADOWED_LIGHTS " +
-            (!(lighting & kAnyMaps)      ? "0"
-             : (lighting & kOneShadowed) ? "1"
-                                         : "shadowed") +
-            "\n";
+    defines.Add("SOLID_PAIR", std::max(first, 0));
+    if (isFragment && (flags & 15 * GLShaders::kPattern)) {
+        defines.Add("PATTERNS");
+        defines.AddText(SolidPattern::Text() + std::string("\n"));
+    }
+}
+
+static void DefineLights(Defines& defines, const GLShaders::Key& key) {
+    using G = GLShaders;
+    const std::uint32_t lighting = key.lighting, count = lighting / G::kCounted;
+    defines.AddSet(lighting, {{G::kLamps, "LAMPS"}, {G::kWebs, "WEBS"}, {G::kAnyMaps, "SHADOWED"}});
+    defines.Add("LIGHTS", count ? std::to_string(count) : "count");
+    defines.Add("SHADOWED_LIGHTS", !(lighting & G::kAnyMaps) ? "0" : lighting & G::kOneShadowed ? "1" : "shadowed");
     // Lamps have more to say than vertices can carry.
     const bool givesLook = key.kind == Kind::BasicMaterial && !key.isWide && count && count <= kMostGiven &&
-                           !(lighting & kLamps) && IsSoftware();
+                           !(lighting & G::kLamps) && G::IsSoftware();
     if (givesLook)
-        define("GIVES_LOOK");
-    if (givesLook && (fields & kNormalField) && (lighting & kOneShadowed) && (lighting & kFlatMaps))
-        define("GIVES_MAP_PLACE");
-    if (lighting & kAnyMaps) {
-        define("SHADOWED");
-        for (auto [shadow, name] :
-             {Define{kFlatMaps, "FLAT_MAPS"}, Define{kCubeMaps, "CUBE_MAPS"}, Define{kSharpMaps, "SHARP_MAPS"},
-              Define{kSoftMaps, "SOFT_MAPS"}, Define{kCurvedMaps, "CURVED_MAPS"}})
-            text += std::string("#define ") + name + (lighting & shadow ? " true\n" : " false\n");
-    }
-    define(fields & (kColourField | kOverrideField) ? "COLOUR_WAY" : "COLOUR_WAY flat");
-    if ((flags & kAnyPicture) || key.kind == Kind::Gradient)
-        define("USES_PAIR");
-    if (key.isWide) {
-        define("PEN");
-        if (key.hasWidths)
-            define("PENS");
-        // What comes after the vertices has the names that fragments know.
-        if (stage == GL_VERTEX_SHADER)
-            for (const char* name : {"Colour", "Place", "Eye", "Normal", "IsParallel", "Plane"})
-                text += std::string("#define v") + name + " l" + name + "\n";
-    }
+        defines.Add("GIVES_LOOK");
+    if (givesLook && (key.fields & G::kNormalField) && (lighting & G::kOneShadowed) && (lighting & G::kFlatMaps))
+        defines.Add("GIVES_MAP_PLACE");
+    if (lighting & G::kAnyMaps)
+        for (const auto& [kind, name] :
+             {Defines::Bit{G::kFlatMaps, "FLAT_MAPS"}, Defines::Bit{G::kCubeMaps, "CUBE_MAPS"},
+              Defines::Bit{G::kSharpMaps, "SHARP_MAPS"}, Defines::Bit{G::kSoftMaps, "SOFT_MAPS"},
+              Defines::Bit{G::kCurvedMaps, "CURVED_MAPS"}})
+            defines.Add(name, lighting & kind ? "true" : "false");
+}
+
+static void DefinePen(Defines& defines, const GLShaders::Key& key, std::uint32_t stage) {
+    defines.Add("PEN");
+    if (key.hasWidths)
+        defines.Add("PENS");
+    // What comes after the vertices has the names that fragments know.
+    if (stage == GL_VERTEX_SHADER)
+        for (const std::string name : {"Colour", "Place", "Eye", "Normal", "IsParallel", "Plane"})
+            defines.Add("v" + name, "l" + name);
     if (stage == GL_GEOMETRY_SHADER) {
-        text += "#define CAP " + std::to_string(key.cap) + "\n";
-        text += "#define JOIN " + std::to_string(key.join) + "\n";
-        text += std::string("#define BESIDE ") + (key.isBeside ? "true\n" : "false\n");
-        return text + Glsl::pen;
+        defines.Add("CAP", key.cap);
+        defines.Add("JOIN", key.join);
+        defines.Add("BESIDE", key.isBeside ? "true" : "false");
     }
-    if (flags & kNeedsView)
-        text += Glsl::lights;
-    return text + (fragment ? Glsl::fragment : Glsl::vertex);
+}
+
+std::string GLShaders::Source(const Key& key, std::uint32_t stage) {
+    Defines defines;
+    DefinePlaces(defines);
+    DefineLook(defines, key);
+    DefinePatterns(defines, key.flags, stage == GL_FRAGMENT_SHADER);
+    DefineLights(defines, key);
+    if (key.isWide)
+        DefinePen(defines, key, stage);
+    if (stage == GL_GEOMETRY_SHADER)
+        return defines.Text() + Glsl::pen;
+    return defines.Text() + (key.flags & kNeedsView ? Glsl::lights : "") +
+           (stage == GL_FRAGMENT_SHADER ? Glsl::fragment : Glsl::vertex);
 }
 
 std::uint32_t GLShaders::Link(const Key& key) {

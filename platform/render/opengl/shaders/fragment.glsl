@@ -1,7 +1,7 @@
 // Of all looks. GLShaders defines, before the text, which one is meant and what it needs.
 // What each mesh has of its own comes with its vertices: software OpenGL keeps a copy of all uniforms that fragments read
 // for every change of one.
-layout(location = 14) uniform vec4 uExtra[13];
+layout(location = AT_EXTRA) uniform vec4 uExtra[MOST_EXTRA];
 #ifdef IMAGE
 layout(binding = 0) uniform sampler2DArray uTiles;
 #else
@@ -231,7 +231,7 @@ flat in vec4 vPlane; // the depth's change to the right and down, the first one,
 #endif
 
 #ifdef PATTERNS
-layout(location = 28) uniform vec4 uPatterns[12];
+layout(location = AT_PATTERNS) uniform vec4 uPatterns[12];
 
 // Fine patterns that a pixel holds many of are evenly coloured.
 vec4 Pattern(int map, vec3 place) {

@@ -2,8 +2,8 @@
 // out pixel by pixel.
 layout(lines_adjacency) in;
 layout(triangle_strip, max_vertices = BESIDE ? 14 : 10) out;
-layout(location = 3) uniform mat4 uPlacement;
-layout(location = 27) uniform vec4 uWindow; // the viewport's size, and the pen's sides
+layout(location = AT_PLACEMENT) uniform mat4 uPlacement;
+layout(location = AT_WINDOW) uniform vec4 uWindow; // the viewport's size, and the pen's sides
 #if PLANES > 0
 in gl_PerVertex { // as the vertices have it
     vec4 gl_Position;
@@ -16,7 +16,7 @@ out gl_PerVertex {
 };
 #endif
 #ifdef PENS
-layout(location = 41) uniform vec4 uWidths[64];
+layout(location = AT_WIDTHS) uniform vec4 uWidths[MOST_WIDTHS];
 in float lPen[];
 #endif
 in vec4 lColour[];

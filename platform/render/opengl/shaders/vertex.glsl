@@ -33,24 +33,24 @@ out float lPen;
 #endif
 #ifdef BY_PARTS
 layout(location = 12) in float inPlane;
-layout(location = 105) uniform vec4 uPartPlanes[257];
+layout(location = AT_PART_PLANES) uniform vec4 uPartPlanes[MOST_PART_PLANES];
 #endif
 #ifdef IN_PLANE
-layout(location = 40) uniform vec4 uPlane;
+layout(location = AT_PLANE) uniform vec4 uPlane;
 flat out vec4 vPlane;
 #endif
 #ifdef BAND
 layout(location = 6) in vec4 inBand; // its direction, and the signed half of its least width in pixels
 layout(location = 8) in vec3 inAcross; // to its other side
 #endif
-layout(location = 0) uniform mat4 uClip;
-layout(location = 1) uniform mat4 uView;
-layout(location = 3) uniform mat4 uPlacement;
-layout(location = 4) uniform vec4 uColour;
-layout(location = 5) uniform vec4 uDepth;
-layout(location = 6) uniform vec4 uPlanes[8];
-layout(location = 14) uniform vec4 uExtra[13];
-layout(location = 27) uniform vec4 uWindow;
+layout(location = AT_CLIP) uniform mat4 uClip;
+layout(location = AT_VIEW) uniform mat4 uView;
+layout(location = AT_PLACEMENT) uniform mat4 uPlacement;
+layout(location = AT_COLOUR) uniform vec4 uColour;
+layout(location = AT_DEPTH) uniform vec4 uDepth;
+layout(location = AT_PLANES) uniform vec4 uPlanes[8];
+layout(location = AT_EXTRA) uniform vec4 uExtra[MOST_EXTRA];
+layout(location = AT_WINDOW) uniform vec4 uWindow;
 #if PLANES > 0
 out gl_PerVertex {
     vec4 gl_Position;
