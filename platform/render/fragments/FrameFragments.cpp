@@ -14,6 +14,7 @@
 #include "render/device/TextureInstance.h"
 #include "render/effects/Lights.h"
 #include "render/effects/StockEffects.h"
+#include "render/effects/StockValues.h"
 #include "render/fragments/LibraryClasses.h"
 #include "render/fragments/LibraryFragment.h"
 #include "render/fragments/PicturePainter.h"
@@ -581,8 +582,8 @@ public:
                               ? std::max(Input(mHaloWidth)->AsInt(), 0) * (Input(mUseGlow)->AsBool() ? kGlow : 1)
                               : 0;
         const float values[] = {float(width) + 1, 0, 0, 0, halo.x, halo.y, halo.z, width > 0 ? halo.w : 0};
-        laid->Parameter(0)->AsTexture(picture.Get());
-        laid->Parameter(3)->AsFloatArray(values, int(std::size(values)));
+        laid->Parameter(kPicturesValues["picture"])->AsTexture(picture.Get());
+        laid->Parameter(kPicturesValues["values"])->AsFloatArray(values, int(std::size(values)));
         interpreter->BindDepth(nullptr);
         interpreter->BindColor(final);
         StateSetter setter(device);
@@ -687,6 +688,10 @@ private:
     const int mIsDrawn = In(L"isDrawn", kBool);
 };
 
+// Here, as compilers don't take them from within a template.
+constexpr int kBlurred = kSourceValues["gSourceTex"], kMeasured = kDepthPictureValues["gDepthMapTex"],
+              kExponents = kDepthPictureValues["gExpFactor"];
+
 /// Draws the distance from a light's camera.
 template <const wchar_t* Text>
 class ShadowMap : public LibraryFragment<ShadowMap<Text>> {
@@ -783,9 +788,10 @@ private:
             const AutoPtr<IRenderEffect> effect =
                 effects.Acquire(Intern(name), nullptr, technique ? Intern(technique) : nullptr, &macros);
             const AutoPtr<EffectInstance> instance = effect->CreateInstance();
-            instance->Parameter(0)->AsTexture(AutoPtr<TextureInstance>(new TextureInstance(from)).Get());
+            instance->Parameter(technique ? kBlurred : kMeasured)
+                ->AsTexture(AutoPtr<TextureInstance>(new TextureInstance(from)).Get());
             if (!technique)
-                instance->Parameter(2)->AsFloat2(this->Input(mExpFactor)->AsFloat2());
+                instance->Parameter(kExponents)->AsFloat2(this->Input(mExpFactor)->AsFloat2());
             interpreter.BindColor(to);
             DrawManager().DrawPart(context, instance.Get(), area);
         };
@@ -912,9 +918,9 @@ public:
                 continue;
             AutoPtr<EffectInstance> instance = effect->CreateInstance();
             AutoPtr<TextureInstance> pictures[] = {new TextureInstance(picture), new TextureInstance(ids)};
-            instance->Parameter(0)->AsTexture(pictures[0].Get());
-            instance->Parameter(1)->AsTexture(pictures[1].Get());
-            instance->Parameter(2)->AsInt(IdOf(Input(i)->Name()));
+            instance->Parameter(kStyleValues["picture"])->AsTexture(pictures[0].Get());
+            instance->Parameter(kStyleValues["ids"])->AsTexture(pictures[1].Get());
+            instance->Parameter(kStyleValues["id"])->AsInt(IdOf(Input(i)->Name()));
             interpreter->BindColor(final);
             StateSetter setter(device);
             setter.DepthEnable(false);

@@ -8,6 +8,7 @@
 #include "render/device/IRenderEffect.h"
 #include "render/device/StateSetter.h"
 #include "render/device/TextureInstance.h"
+#include "render/effects/StockValues.h"
 #include "render/fragments/LibraryClasses.h"
 #include "render/fragments/LibraryFragment.h"
 #include "render/fragments/PicturePainter.h"
@@ -161,8 +162,9 @@ public:
         const PassScope scope(*interpreter->DrawContext());
         interpreter->BindColor(final);
         interpreter->BindDepth(Input(mDepthStencil)->AsTarget());
-        mirror->Parameter(0)->AsTexture(PicturePainter::Of(map).Get());
-        mirror->Parameter(1)->AsTexture(PicturePainter::Of(Input(mDistanceMap)->AsTarget()).Get());
+        mirror->Parameter(kPicturesValues["picture"])->AsTexture(PicturePainter::Of(map).Get());
+        mirror->Parameter(kPicturesValues["added"])
+            ->AsTexture(PicturePainter::Of(Input(mDistanceMap)->AsTarget()).Get());
         const float3 color = Input(mColor)->AsFloat3();
         const float2 intensity = Input(mIntensity)->AsFloat2(), blur = Input(mBlurAmount)->AsFloat2(),
                      range = Input(mRange)->AsFloat2();
@@ -178,7 +180,7 @@ public:
                                 static_cast<float>(Input(mBlurType)->AsInt()),
                                 range.x,
                                 range.y};
-        mirror->Parameter(Intern(L"values"))->AsFloatArray(values, int(std::size(values)));
+        mirror->Parameter(kPicturesValues["values"])->AsFloatArray(values, int(std::size(values)));
         ScriptPipeRenderer& renderer = mRenderer.With(L"DrawFilterAgent,RealizeBoxAgent,LODAgent,SwapAgent,DrawAgent");
         ADrawContext& context = *interpreter->DrawContext();
         context.OverrideEffect(mirror.Get());

@@ -7,6 +7,7 @@
 #include "render/device/IRenderEffect.h"
 #include "render/device/TextureInstance.h"
 #include "render/effects/RenderItem.h"
+#include "render/effects/StockValues.h"
 #include "render/meshes/SimpleMesh.h"
 
 #include <algorithm>
@@ -84,10 +85,10 @@ AutoPtr<EffectInstance> ItemDrawer::MakeBackdrop(bool ordered) const {
     const float values[] = {known ? 1.0f : 0.0f, 0, 0, 0, color.x, color.y, color.z, color.w};
     if (known) {
         AutoPtr<TextureInstance> texture = new TextureInstance(known);
-        instance->Parameter(0)->AsTexture(texture.Get());
+        instance->Parameter(kPicturesValues["picture"])->AsTexture(texture.Get());
     }
-    instance->Parameter(3)->AsFloatArray(values, int(std::size(values)));
-    instance->Parameter(4)->AsBool(ordered);
+    instance->Parameter(kPicturesValues["values"])->AsFloatArray(values, int(std::size(values)));
+    instance->Parameter(kPicturesValues["UseDrawOrderZ"])->AsBool(ordered);
     return instance;
 }
 

@@ -45,22 +45,22 @@ class RegionClearingFragment : public AProcFragment {
 
     bool Run(ScriptInterpreter* interpreter) override {
         AVirtualDevice* device = deviceOf(interpreter);
-        ATarget* target = Input(0)->AsTarget();
+        ATarget* target = Input(GsName::final)->AsTarget();
         if (!device || !target)
             return true;
-        Output(0)->AsTarget(target);
-        const auto flags = uint32_t(Input(2)->AsInt());
-        const SBox2 region = Input(5)->AsBox2();
+        Output(GsName::Output)->AsTarget(target);
+        const auto flags = uint32_t(Input(GsName::clearFlag)->AsInt());
+        const SBox2 region = Input(GsName::fillingRegion)->AsBox2();
         const int x0 = int(region.minX), y0 = int(region.minY), x1 = int(region.maxX), y1 = int(region.maxY);
-        if (!Input(3)->AsBool() || flags == 0 || x0 == x1 || y0 == y1)
+        if (!Input(GsName::fillingEnabled)->AsBool() || flags == 0 || x0 == x1 || y0 == y1)
             return true;
         interpreter->BindColor(target);
-        const float4 color = Input(6)->AsFloat4();
+        const float4 color = Input(GsName::fillingColor)->AsFloat4();
         const auto clear = [&](int left, int top, int right, int bottom) {
             if (left < right && top < bottom)
                 device->ClearRect(left, top, right, bottom, flags, color, 1.0f, 0);
         };
-        if (!Input(4)->AsBool()) {
+        if (!Input(GsName::invertRegion)->AsBool()) {
             clear(x0, y0, x1, y1);
             return true;
         }
@@ -103,23 +103,23 @@ class GroundPlaneFragment : public AProcFragment {
     bool IsInitialized() override { return true; }
 
     bool Run(ScriptInterpreter* interpreter) override {
-        IWorld* world = Input(4)->AsWorld();
-        const bool enabled = Input(5)->AsBool();
-        const State state = {Input(0)->AsInt(),
-                             Input(1)->AsDouble(),
-                             Input(2)->AsDouble(),
-                             Input(3)->AsBool(),
+        IWorld* world = Input(GsName::world)->AsWorld();
+        const bool enabled = Input(GsName::IsEnabled)->AsBool();
+        const State state = {Input(GsName::GroundPlaneAxis)->AsInt(),
+                             Input(GsName::GroundPlaneRadius)->AsDouble(),
+                             Input(GsName::GroundPlaneOffset)->AsDouble(),
+                             Input(GsName::FlipGroundPlane)->AsBool(),
                              enabled,
                              world,
                              world ? world->WorldBoxInvalidateCount() : 0};
-        if (Output(0)->AsWorld() && state == m_built)
+        if (Output(GsName::GroundPlane)->AsWorld() && state == m_built)
             return true;
         if (!enabled) {
             m_built = state;
             const AutoPtr<ARenderList> none = new ARenderList;
-            Output(0)->AsWorld(none.Get());
-            Output(1)->AsWorld(world);
-            Output(2)->AsDouble4({0, 0, 1, 0});
+            Output(GsName::GroundPlane)->AsWorld(none.Get());
+            Output(GsName::World)->AsWorld(world);
+            Output(GsName::Plane)->AsDouble4({0, 0, 1, 0});
             return true;
         }
         if (!world)
@@ -145,15 +145,15 @@ class GroundPlaneFragment : public AProcFragment {
                                                                            float3(second * (2 * size)), float3(normal));
         const AutoPtr<BoundedPlaneNode<float>> node = new BoundedPlaneNode<float>(plane.Get());
         node->mFlags |= 0x08000000;
-        if (Input(6)->AsBool())
+        if (Input(GsName::IsTransparency)->AsBool())
             makeTransparent(*node, deviceOf(interpreter));
         list->Add(node.Get());
-        Output(0)->AsWorld(list.Get());
-        Output(1)->AsWorld(world);
-        Output(2)->AsDouble4(equation);
-        Output(3)->AsBool(true);
-        Output(4)->AsBool(true);
-        Output(5)->AsDouble4(equation);
+        Output(GsName::GroundPlane)->AsWorld(list.Get());
+        Output(GsName::World)->AsWorld(world);
+        Output(GsName::Plane)->AsDouble4(equation);
+        Output(GsName::useClippingPlane)->AsBool(true);
+        Output(GsName::useDoubleClippingPlane)->AsBool(true);
+        Output(GsName::clippingPlane)->AsDouble4(equation);
         return true;
     }
 
@@ -181,7 +181,7 @@ private:
             }
             node.EffectInst(effect.Get());
         }
-        const float4 color = Input(7)->AsFloat4();
+        const float4 color = Input(GsName::GroundPlaneColor)->AsFloat4();
         const auto byte = [](float value) { return uint32_t(int(value * 255.0f)) & 0xFF; };
         node.AddVoidAttachment(GsName::kAlwaysReceivingShadow, std::intptr_t(1));
         node.AddVoidAttachment(GsName::kObjectColor, std::intptr_t(byte(color.w) << 24 | byte(color.x) << 16 |
@@ -206,11 +206,11 @@ class ReflectCameraFragment : public AProcFragment {
     bool IsInitialized() override { return true; }
 
     bool Run(ScriptInterpreter*) override {
-        auto* camera = dynamic_cast<ARenderCamera*>(Input(0)->AsCamera());
+        auto* camera = dynamic_cast<ARenderCamera*>(Input(GsName::camera)->AsCamera());
         if (!camera)
             return false;
-        const double4 plane = Input(1)->AsDouble4();
-        if (Output(0)->AsCamera() && m_source.Get() == camera && m_plane == plane)
+        const double4 plane = Input(GsName::reflectionPlane)->AsDouble4();
+        if (Output(GsName::ReflectedCamera)->AsCamera() && m_source.Get() == camera && m_plane == plane)
             return true;
         m_source = camera;
         m_plane = plane;
@@ -223,7 +223,7 @@ class ReflectCameraFragment : public AProcFragment {
         const double3 eye = mirrored(row(3), plane.w), direction = mirrored(row(2), 0), right = mirrored(row(0), 0);
         const AutoPtr<ARenderCamera> reflected = new ARenderCamera(*camera);
         reflected->ViewMatrix(Matrix4<double>::ComputeViewMatrix(eye, direction, Cross(direction, right)));
-        Output(0)->AsCamera(reflected.Get());
+        Output(GsName::ReflectedCamera)->AsCamera(reflected.Get());
         return true;
     }
 
