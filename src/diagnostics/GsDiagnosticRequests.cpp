@@ -49,27 +49,14 @@ constexpr ObjectClass kObjectClasses[] = {
     {"RenderItem", living<RenderItem>},
     {"RenderGeom", living<IRenderGeom>},
 };
-
-/// While the device draws for somebody else than its window.
-class Capturing {
-public:
-    explicit Capturing(GsDrawDevice& device) : m_device(device) { m_device.drawsImage = true; }
-    ~Capturing() { m_device.drawsImage = false; }
-    Capturing(const Capturing&) = delete;
-
-private:
-    GsDrawDevice& m_device;
-};
 } // namespace
 
 std::unique_ptr<Imvo::Image> GsDrawThread::drawToImage(GsDrawDevice* device) {
     constexpr int64_t kWholeFrame = 1;
     return send("drawToImage", [&, this] {
         auto image = allocateImageBuffer(device->width(), device->height(), false);
-        if (image) {
-            const Capturing capturing(*device);
+        if (image)
             drawFrame(*device, {image.get(), {0, 0, device->width() - 1, device->height() - 1}, kWholeFrame});
-        }
         return image;
     });
 }
@@ -84,12 +71,7 @@ void GsDrawThread::dumpVYR(std::FILE* file) {
 }
 
 bool GsDrawThread::saveVYRX(GsDrawView* view, const std::wstring& path) {
-    return send("saveVYRX", [&] {
-        if (!view->device())
-            return false;
-        const Capturing capturing(*view->device());
-        return makeDefaultViewManager(*view, path);
-    });
+    return send("saveVYRX", [&] { return view->device() && makeDefaultViewManager(*view, path); });
 }
 
 std::string GsDrawThread::dumpMemory(GsDrawView* view) {

@@ -198,11 +198,9 @@ void GsDrawThread::setDrawOrder(GsDrawDevice* device, GsDrawView* view, GsDrawVi
 void GsDrawThread::getSnapShot(GsDrawDevice* device, Imvo::Image& image, const ZxGsDCRect& region, uint64_t selector,
                                uint64_t orientation) {
     send("GetSnapshot", [&, this] {
-        device->drawsImage = true;
         drawFrame(
             *device,
             {&image, {region.left, region.bottom, region.right, region.top}, int64_t(selector), int32_t(orientation)});
-        device->drawsImage = false;
     });
 }
 void GsDrawThread::debuggerCapture(GsDrawDevice* device) {

@@ -72,7 +72,6 @@ public:
     GsLineWeights lineWeights;
 
     std::atomic<int32_t> redrawPending{0}; ///< 1 while a posted redraw waits
-    bool drawsImage = false;               ///< the frame is for an image
     bool plainDepth = false;               ///< asked for before the first frame
 
     /// The virtual device was replaced or is about to go.

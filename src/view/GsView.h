@@ -466,7 +466,7 @@ private:
     bool m_interactive = false;
     bool m_interactiveRender = false;
     bool m_startingInteractiveRender = false;
-    std::optional<ZxGsDCRect> m_tile; ///< of a picture that is made in several
+    std::optional<ZxGsDCRect> m_tile; ///< the part that is drawn of a large picture
     int32_t m_drawOrderMode = 0;
     bool m_modelChangeNoted = false;
 

@@ -277,12 +277,18 @@ std::unique_ptr<Imvo::Image> GsView::captureImage(const ZxGsDCPoint& offset, con
         tileHeight = std::max(largest[1] / 2, 1);
     }
     const auto grab = [&](const ZxGsDCRect& tile, Imvo::Image& into) {
-        const ZxGsDCRect seen{std::max(tile.left, own.left), std::max(tile.bottom, own.bottom),
-                              std::min(tile.right, own.right), std::min(tile.top, own.top)};
-        if (m_device->kind() == GsDevice::kOffscreen && seen.left <= seen.right && seen.top > seen.bottom)
+        const ZxGsDCRect seen = intersection(tile, own);
+        const bool draws = m_device->kind() == GsDevice::kOffscreen && !isEmpty(seen) && seen.top > seen.bottom;
+        const bool isPart = draws && (width > tileWidth || height > tileHeight);
+        if (isPart)
+            m_tile = seen;
+        if (draws)
             m_device->drawComplete([&] { drawImmediate(seen); });
+        m_tile.reset();
         // Rows count from above. Views may share a number, so this one is named by its address.
-        const ZxGsDCRect region{tile.left - own.left, own.top - tile.top, tile.right - own.left, own.top - tile.bottom};
+        const ZxGsDCRect& drawn = isPart ? seen : own;
+        const ZxGsDCRect region{tile.left - drawn.left, drawn.top - tile.top, tile.right - drawn.left,
+                                drawn.top - tile.bottom};
         thread->getSnapShot(m_device->drawDevice(), into, region, uint64_t(reinterpret_cast<uintptr_t>(m_drawView)),
                             uint64_t(orientation));
     };
@@ -299,11 +305,9 @@ std::unique_ptr<Imvo::Image> GsView::captureImage(const ZxGsDCPoint& offset, con
         std::unique_ptr<Imvo::Image> part = allocateImageBuffer(tile.right - tile.left + 1, tileRows, !rowOrder);
         if (!part)
             break;
-        m_tile = intersection(tile, own);
         grab(tile, *part);
         // The tiles count from below, the rows of an image from above, unless it stands on its head.
         image->paste(*part, x, orientation == GS::kAsIs ? height - y - tileRows : y);
     }
-    m_tile.reset();
     return image;
 }

@@ -666,8 +666,7 @@ void GsView::syncDrawCamera() {
     const int32_t height = m_device->height();
     const ZxGsDCRect& view = m_viewport.rect;
     thread->setViewport(m_drawView, toWindow(view, height));
-    if (m_tile)
-        thread->setVisibleRegion(m_drawView, toWindow(*m_tile, height));
+    thread->setVisibleRegion(m_drawView, toWindow(m_tile.value_or(view), height));
     const GsPtr<GsLocaleStrategy> strategy(localeStrategy());
     if (m_drawView->cameraStamp < m_parameters.updateStamp() || strategy != m_drawnLocaleStrategy) {
         m_drawnLocaleStrategy = strategy;

@@ -776,3 +776,36 @@ TEST_P(View, looksTheSameOffScreen) {
     kernel->deleteView(twin);
     kernel->deleteDevice(offscreen);
 }
+
+/// A picture larger than the device can draw at once is made of several, and the next one is whole again.
+TEST(OffscreenDevice, drawsLargePicturesInParts) {
+    GsKernelFixture kernel;
+    ZxDbDatabase db;
+    ScriptedEntity<> entity;
+    entity.world = {[](ZxGiSubEntityTraits& traits, auto&) { traits.setTrueColor(ZxCmEntityColor(0xC2FF0000)); },
+                    script::polygon({{100, 4, 0}, {9000, 4, 0}, {9000, 12, 0}, {100, 12, 0}})};
+    ZxGsModel* model = kernel->createModel(ZxGsModel::kMain, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
+    ZxGsDevice* device = kernel->createOffscreenDevice();
+    constexpr int kWidth = 9100, kHeight = 16;
+    device->setBackgroundColor(0xFF000000);
+    device->onSize(kWidth, kHeight);
+    ZxGsView* view = kernel->createView();
+    device->add(view);
+    view->setView({kWidth / 2., 8, 10}, {kWidth / 2., 8, 0}, {0, 1, 0}, kWidth, kHeight, ZxGsView::kParallel);
+    view->add(&entity, model);
+    const auto redIn = [](const Imvo::Image& image) {
+        int count = 0;
+        for (int x = 0; x < image.width(); ++x)
+            count += image.pixelData()[8 * image.bytesPerRow() + x * 4 + 2] == 255;
+        return count;
+    };
+    for (int i = 0; i < 2; ++i) {
+        const auto inParts = view->captureImage({0, 0}, ZxGsDCRect(), true, GS::kAsIs, false);
+        ASSERT_NE(inParts, nullptr);
+        EXPECT_NEAR(redIn(*inParts), 8900, 2);
+        EXPECT_GT(redIn(*device->getSnapShot({0, 0}, ZxGsDCRect(), 0, 0)), 8000) << "as much as it draws at once";
+    }
+    kernel->deleteView(view);
+    kernel->deleteModel(model);
+    kernel->deleteDevice(device);
+}
