@@ -244,6 +244,12 @@ TEST_F(GsViewTest, AnUpdateWalksWhatChangedAndNothingElse) {
     update();
     EXPECT_EQ(entity.worldDraws, 1);
     EXPECT_GT(view->updateStamp(), walked);
+    EXPECT_FALSE(view->isCameraChanged());
+    view->setFrontClipDistance(7);
+    update();
+    EXPECT_TRUE(view->isCameraChanged()) << "asked by what the host draws";
+    update();
+    EXPECT_FALSE(view->isCameraChanged());
 
     GsGlobals::get().frameCallbacks.insert(&countWalk);
     walks = 0;
