@@ -5,7 +5,6 @@
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Caches.h"
 #include "render/fragments/FragmentManager.h"
-#include "render/fragments/VYRGlobals.h"
 #include "render/lines/StyleEngine.h"
 #include "render/objects/ObjModel.h"
 #include "render/opengl/GLDevice.h"

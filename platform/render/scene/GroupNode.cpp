@@ -1,7 +1,6 @@
 #include "render/scene/GroupNode.h"
 
 #include "render/device/IRenderEffect.h"
-#include "render/lines/StyleGraph.h"
 #include "render/scene/ARenderList.h"
 #include "render/scene/AttributeLODList.h"
 #include "render/scene/Billboard.h"
