@@ -536,8 +536,11 @@ void GsStdGenericNode::draw(GsViewState& view) {
         (!isValid() || hasFlag2(GsNodeFlag2::kInvalidateLater))) {
         if (hasFlag2(GsNodeFlag2::kInvalidateLater)) {
             setFlag2(GsNodeFlag2::kInvalidateLater, false);
-            if (GsNode::instances().size() > 1)
-                view.walk().mustRepeat = true; // other places had these lines
+            // Other places had these lines, perhaps in other windows.
+            view.walk().mustRepeat = GsNode::instances().size() > 1 || view.walk().mustRepeat;
+            for (const GsNodeInstance* instance : GsNode::instances())
+                if (GsViewState* other = instance->view(); other && other != &view)
+                    other->host().invalidate();
             invalidateSelf(0);
         }
         if (!instances.empty()) {

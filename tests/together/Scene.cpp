@@ -20,6 +20,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <random>
 
 namespace {
@@ -98,6 +99,13 @@ const std::vector<Thing>& things() {
     static const std::vector<Thing> all{
         {"line", lines({{1, 8}, {31, 22}})},
         {"corner", lines({{1, 30}, {1, 1}, {30, 1}})},
+        {"coast", // more points than can be seen
+         [](ZxGiWorldDraw& draw, const Point& at) {
+             std::vector<Point> points;
+             for (double x = 1; x < 31; x += 0.05)
+                 points.push_back(at + ZxGeVector3d(x, 16 + 10 * std::sin(x / 5) + std::sin(3 * x), 0));
+             draw.geometry().polylineWithNormal(uint32_t(points.size()), points.data(), nullptr, -1);
+         }},
         {"circle", round([](Geometry& g, const Point& at) { g.circle(at, 12, kUp); })},
         {"arc", round([](Geometry& g, const Point& at) { g.circularArc(at, 14, kUp, kX, 3, kArcSimple); })},
         {"stroke text", text(nullptr)},
@@ -155,6 +163,14 @@ const std::vector<Thing>& things() {
              text(L"DejaVu Sans")(draw, at);
              draw.subEntityTraits().setTrueColor(ZxCmEntityColor(0xC2600000));
              polygon({{18, 14}, {30, 16}, {20, 26}})(draw, at);
+         }},
+        {"common part", // of all drawings
+         [](ZxGiWorldDraw& draw, const Point& at) {
+             static ZxDbDrawn<ZxGiDrawable> part;
+             part.onWorldDraw = [](ZxGiWorldDraw& to) { return lines({{2, 4}, {30, 4}, {16, 28}})(to, {}), true; };
+             draw.geometry().pushModelTransform(ZxGeMatrix3d::translation({at.x, at.y, at.z}));
+             draw.geometry().draw(&part);
+             draw.geometry().popModelTransform();
          }},
         {"picture",
          [](ZxGiWorldDraw& draw, const Point& at) {
@@ -243,7 +259,7 @@ const std::vector<Dress>& dresses() {
              bold(entity);
              entity.setLinetypeId(with.dashes);
          }},
-        {"heavy", [](ZxDbEntity& entity, const Supplies&) { entity.setLineWeight(100); }},
+        {"heavy", [](ZxDbEntity& entity, const Supplies&) { entity.setLineWeight(80); }},
         {"fenced", [](ZxDbEntity& entity, const Supplies& with) { entity.setLinetypeId(with.fence); }},
         {"as its layer", [](ZxDbEntity& entity, const Supplies&) { entity.setColor(ZxCmEntityColor(0xC0000000)); }},
         {"half", [=](ZxDbEntity& entity, const Supplies&) { half(entity); }, Dress::kSeenThrough},
@@ -260,7 +276,7 @@ const std::vector<Dress>& dresses() {
         {"fitted", [](ZxDbEntity& entity, const Supplies& with) { entity.setMaterialId(with.fitted); },
          Dress::kOfMaterial},
         {"clipped", [](ZxDbEntity&, const Supplies&) {}, Dress::kClipped},
-        {"bold clipped", [=](ZxDbEntity& entity, const Supplies&) { bold(entity); }, Dress::kClipped},
+        {"heavy clipped", [=](ZxDbEntity& entity, const Supplies&) { entity.setLineWeight(100); }, Dress::kClipped},
         {"erased", [](ZxDbEntity&, const Supplies&) {}, Dress::kErased},
     };
     return all;

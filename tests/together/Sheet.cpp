@@ -70,7 +70,9 @@ Sheet::Sheet(GsKernelFixture& kernel, const Scene& scene, bool together, bool st
                     dress(part, id, piece, number + shift);
     };
     dressAs(scene.former, 1);
+    part.view->setVisualStyle(looks()[(size_t(scene.look) + scene.former.size()) % looks().size()].style);
     update();
+    part.view->setVisualStyle(looks()[size_t(scene.look)].style);
     dressAs(scene.pieces, 0);
     paintLayers(0);
 }

@@ -162,6 +162,7 @@ std::vector<Scene> knownScenes() {
          "rounded polyline", "bold", "3", "corner", "half"},
         {"in a block", "isolines", "tilted", "2", "box", "plain", "4", "box", "plain", "5", "box", "half", "6", "box",
          "plain"},
+        {"apart", "flat", "from above", "0", "common part", "fenced"},
         {"apart", "silhouettes", "tilted", "5", "sign", "half", "9", "sign", "plain"},
         {"in a block", "gaps", "near", "0", "triangle", "plain", "5", "sign", "half", "9", "sign", "plain"},
     };
