@@ -37,40 +37,50 @@ void addLetters(Symbol& symbol) {
         });
 }
 
-double reachOf(const Symbol& symbol) {
-    double reach = 0;
-    for (const std::vector<ZxGePoint2d>& stroke : symbol.strokes)
-        for (const ZxGePoint2d& p : stroke)
-            reach = std::max(reach, symbol.x + std::cos(symbol.angle) * p.x - std::sin(symbol.angle) * p.y);
-    return reach;
-}
+/// A symbol as it stands at each of its places along the line, in drawing units.
+struct PlacedSymbol : Symbol {
+    PlacedSymbol(const Symbol& symbol, double scale) : Symbol(symbol) {
+        if (!text.empty())
+            addLetters(*this);
+        const double c = std::cos(angle), s = std::sin(angle);
+        for (std::vector<ZxGePoint2d>& stroke : strokes)
+            for (ZxGePoint2d& p : stroke) {
+                reach = std::max(reach, (x + c * p.x - s * p.y) * scale);
+                p = {(c * p.x - s * p.y) * scale, (s * p.x + c * p.y) * scale};
+            }
+        x *= scale;
+        y *= scale;
+    }
+    double reach = 0; ///< how far along the line
+};
 
 /// A linetype's dashes in drawing units. Empty when it is continuous, unreadable or finer than anybody could see.
 class Pattern {
 public:
-    Pattern(ZxDbObjectId id, double scale, double total) {
+    Pattern(ZxDbObjectId id, double scale) {
         ZxDbLinetypeTableRecord* record = nullptr;
         if (zxdbOpenObject(record, id, ZxDbOpenMode::kForRead, true) != Quor::ErrorStatus::eOk)
             return;
-        double period = 0;
         for (int i = 0; i < record->numDashes(); ++i) {
-            m_dashes.push_back(record->dashLengthAt(i) * scale);
-            period += std::abs(m_dashes.back());
-            m_symbols.push_back({record->symbolAt(i)});
-            if (!m_symbols.back().symbol.text.empty())
-                addLetters(m_symbols.back().symbol);
-            m_symbols.back().reach = reachOf(m_symbols.back().symbol) * scale;
+            m_unfitted.push_back(record->dashLengthAt(i) * scale);
+            m_period += std::abs(m_unfitted.back());
+            m_symbols.emplace_back(record->symbolAt(i), scale);
         }
-        const bool fit = record->isScaledToFit();
+        m_fits = record->isScaledToFit();
         record->close();
+    }
+    Pattern(ZxDbObjectId id, double scale, double total) : Pattern(id, scale) { layAlong(total); }
+    /// Before a line of that length is cut.
+    void layAlong(double total) {
         constexpr double mostPeriods = 10000;
-        if (!(period > 0) || !std::isfinite(period) || total / period > mostPeriods) {
+        if (!(m_period > 0) || !std::isfinite(m_period) || total / m_period > mostPeriods) {
             m_dashes.clear();
             return;
         }
-        if (fit && total > period)
+        m_dashes = m_unfitted;
+        if (m_fits && total > m_period)
             for (double& dash : m_dashes)
-                dash *= total / period / std::round(total / period);
+                dash *= total / m_period / std::round(total / m_period);
     }
     bool empty() const { return m_dashes.empty(); }
 
@@ -83,7 +93,7 @@ public:
         double at = 0;
         for (size_t i = 0; at < last; i = (i + 1) % m_dashes.size()) {
             const double end = at + std::abs(m_dashes[i]);
-            const bool hasSymbol = end < last && !m_symbols[i].symbol.empty();
+            const bool hasSymbol = end < last && !m_symbols[i].empty();
             if (hasSymbol && end + m_symbols[i].reach > total * (1 + kScaleError)) {
                 dash(at, total);
                 return;
@@ -92,30 +102,26 @@ public:
                 dash(at, std::min(end, total));
             at = end;
             if (hasSymbol)
-                symbol(at, m_symbols[i].symbol);
+                symbol(at, m_symbols[i]);
         }
     }
 
 private:
-    struct Placed {
-        Symbol symbol;
-        double reach = 0; ///< how far along the line
-    };
-    std::vector<double> m_dashes;
-    std::vector<Placed> m_symbols;
+    std::vector<double> m_unfitted, m_dashes; ///< the latter as they lie on the line
+    std::vector<PlacedSymbol> m_symbols;
+    double m_period = 0;
+    bool m_fits = false;
 };
 
-/// A linetype's shape or text at a place of the line.
-void drawSymbol(ZxGiGeometry& geometry, const Symbol& symbol, const ZxGePoint3d& place, const ZxGeVector3d& along,
-                const ZxGeVector3d& normal, double scale) {
+void drawSymbol(ZxGiGeometry& geometry, const PlacedSymbol& symbol, const ZxGePoint3d& place, const ZxGeVector3d& along,
+                const ZxGeVector3d& normal) {
     const ZxGeVector3d side = normal.crossProduct(along);
-    const auto at = [&](double x, double y) { return along * (x * scale) + side * (y * scale); };
-    const ZxGePoint3d origin = place + at(symbol.x, symbol.y);
-    const double c = std::cos(symbol.angle), s = std::sin(symbol.angle);
+    const ZxGePoint3d origin = place + (along * symbol.x + side * symbol.y);
+    std::vector<ZxGePoint3d> points;
     for (const std::vector<ZxGePoint2d>& stroke : symbol.strokes) {
-        std::vector<ZxGePoint3d> points;
+        points.clear();
         for (const ZxGePoint2d& p : stroke)
-            points.push_back(origin + at(c * p.x - s * p.y, s * p.x + c * p.y));
+            points.push_back(origin + (along * p.x + side * p.y));
         geometry.polylineWithNormal(uint32_t(points.size()), points.data(), &normal, -1);
     }
 }
@@ -154,28 +160,17 @@ void drawDash(ZxGiGeometry& geometry, const ZxGePoint3d (&corners)[4], const ZxG
 
 } // namespace
 
-Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(bool planeKind, bool pieceFlag, uint32_t n, const ZxGePoint3d* points,
-                                                 ZxGiCommonDraw& draw, ZxDbObjectId linetype, double scale,
-                                                 const ZxGeVector3d* normal, bool endFlag) {
-    ZxGiGeometry* geometry = draw.rawGeometry();
-    if (!geometry || !points || n == 0)
-        return Quor::ErrorStatus::eFailed;
-    if (!planeKind && !pieceFlag && !endFlag && n > 2) {
-        for (uint32_t i = 0; i + 1 < n; ++i) {
-            if (i > 0)
-                geometry->polylineWithNormal(1, nextMarker(), nullptr, -1);
-            tessellate(planeKind, pieceFlag, 2, points + i, draw, linetype, scale, normal, endFlag);
-        }
-        return Quor::ErrorStatus::eOk;
-    }
+/// One line of a chain, or all of it when the pattern runs on.
+static void cutThinLine(ZxGiGeometry& geometry, Pattern& pattern, uint32_t n, const ZxGePoint3d* points,
+                        const ZxGeVector3d* normal) {
     std::vector<double> at(n, 0.0);
     for (uint32_t i = 1; i < n; ++i)
         at[i] = at[i - 1] + points[i - 1].distanceTo(points[i]);
     const double total = at.back();
-    const Pattern pattern(linetype, scale, total);
+    pattern.layAlong(total);
     if (pattern.empty() || !(total > 0)) {
-        geometry->polylineWithNormal(n, points, normal, -1);
-        return Quor::ErrorStatus::eOk;
+        geometry.polylineWithNormal(n, points, normal, -1);
+        return;
     }
 
     // The first vertex beyond the dash being cut: dashes only run forward. What ends at a vertex, but for rounding,
@@ -197,18 +192,36 @@ Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(bool planeKind, bool pieceFlag,
             dash.clear();
             dash.push_back(pointAt(begin));
             for (; segment + 1 < n && at[segment] <= begin; ++segment)
-                geometry->polylineWithNormal(1, nextMarker(), nullptr, -1);
+                geometry.polylineWithNormal(1, ZxGiLinetypeEngine::nextMarker(), nullptr, -1);
             for (uint32_t i = next; i < n && at[i] < end; ++i)
                 if (at[i] > begin)
                     dash.push_back(points[i]);
             dash.push_back(pointAt(end));
-            geometry->polylineWithNormal(uint32_t(dash.size()), dash.data(), normal, -1);
+            geometry.polylineWithNormal(uint32_t(dash.size()), dash.data(), normal, -1);
         },
-        [&](double place, const Symbol& symbol) {
+        [&](double place, const PlacedSymbol& symbol) {
             const ZxGePoint3d point = pointAt(place);
-            drawSymbol(*geometry, symbol, point, (points[next] - points[next - 1]).normal(),
-                       normal ? *normal : ZxGeVector3d::kZAxis, scale);
+            drawSymbol(geometry, symbol, point, (points[next] - points[next - 1]).normal(),
+                       normal ? *normal : ZxGeVector3d::kZAxis);
         });
+}
+
+Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(bool planeKind, bool pieceFlag, uint32_t n, const ZxGePoint3d* points,
+                                                 ZxGiCommonDraw& draw, ZxDbObjectId linetype, double scale,
+                                                 const ZxGeVector3d* normal, bool endFlag) {
+    ZxGiGeometry* geometry = draw.rawGeometry();
+    if (!geometry || !points || n == 0)
+        return Quor::ErrorStatus::eFailed;
+    Pattern pattern(linetype, scale);
+    if (planeKind || pieceFlag || endFlag || n <= 2) {
+        cutThinLine(*geometry, pattern, n, points, normal);
+        return Quor::ErrorStatus::eOk;
+    }
+    for (uint32_t i = 0; i + 1 < n; ++i) {
+        if (i > 0)
+            geometry->polylineWithNormal(1, nextMarker(), nullptr, -1);
+        cutThinLine(*geometry, pattern, 2, points + i, normal);
+    }
     return Quor::ErrorStatus::eOk;
 }
 
@@ -234,9 +247,9 @@ Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(const ZxGeLineSeg3d& segment, c
         const ZxGePoint3d corners[] = {ecs * (p + a), ecs * (p - a), ecs * (q - b), ecs * (q + b)};
         drawDash(*geometry, corners, up, end <= begin);
     };
-    pattern.cut(total, draws, [&](double place, const Symbol& symbol) {
+    pattern.cut(total, draws, [&](double place, const PlacedSymbol& symbol) {
         drawSymbol(*geometry, symbol, ecs * (start + along * (place / total)), (ecs * along).normal(),
-                   (ecs * ZxGeVector3d::kZAxis).normal(), scale);
+                   (ecs * ZxGeVector3d::kZAxis).normal());
     });
     return Quor::ErrorStatus::eOk;
 }
@@ -284,11 +297,11 @@ Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(const ZxGeCircArc3d& arc, const
     if (pattern.empty())
         draws(0, total);
     else
-        pattern.cut(total, draws, [&](double place, const Symbol& symbol) {
+        pattern.cut(total, draws, [&](double place, const PlacedSymbol& symbol) {
             const double angle = sweep * (place / total);
             const ZxGeVector3d way = (y * std::cos(angle) - x * std::sin(angle)) * (sweep < 0 ? -1 : 1);
             drawSymbol(*geometry, symbol, edge(place / total, 0), (ecs * way).normal(),
-                       (ecs * ZxGeVector3d::kZAxis).normal(), scale);
+                       (ecs * ZxGeVector3d::kZAxis).normal());
         });
     traits.setThickness(oldThickness);
     return Quor::ErrorStatus::eOk;

@@ -90,16 +90,21 @@ bool canDrawDirectly(GsViewState& view) {
     return (view.traits().bundle().common().layerState.value & GsAttributeBundle::kShown) != 0 && !walk.isRolloverOff();
 }
 
+GsGeometryMarks GsGeometryCollector::marks() const {
+    const GsAttributeBundle::CommonAttributes& common = view().traits().bundle().common();
+    const GsOwnTraits& entity = traits().ownValues();
+    return {entity.selectionGeom ? uint32_t(GsGeometry::kSelectionOnly) : 0u, entity.drawFlags,
+            common.selectionFlags.value, common.selectionMarker.value, common.selectionMarkerExtra.value};
+}
+
 void GsGeometryCollector::add(GsPtr<GsGeometry> primitive, int64_t marker) {
     if (m_undefinedTransforms > 0)
         return;
-    const GsAttributeBundle::CommonAttributes& common = view().traits().bundle().common();
+    GsGeometryMarks marks = this->marks();
+    marks.primitiveFlags |= primitive->primitiveFlags;
+    marks.drawFlags = primitive->drawFlags;
+    marks.applyTo(*primitive);
     primitive->selectionMarker = marker;
-    primitive->selectionFlags = common.selectionFlags.value;
-    primitive->selectionWordB = common.selectionMarker.value;
-    primitive->selectionWordC = common.selectionMarkerExtra.value;
-    if (traits().ownValues().selectionGeom)
-        primitive->primitiveFlags |= GsGeometry::kSelectionOnly;
     if (m_batcher.target)
         m_batcher.addDrawableBatched(std::move(primitive));
     else if (canDrawDirectly(view()))

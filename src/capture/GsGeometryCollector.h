@@ -217,7 +217,9 @@ private:
     bool canDrawFigure(uint32_t count, const ZxGePoint3d* points, uint32_t least);
     /// A figure that stands in the world or on the screen, whatever transforms are in force.
     bool drawPlaced(GsPtr<GsViewRelatedAttribute> place, uint32_t count, const ZxGePoint3d* points, uint32_t least);
-    /// Marks the primitive as what the entity draws now and records or draws it.
+    /// Those of what the entity draws now.
+    GsGeometryMarks marks() const;
+    /// Marks the primitive like that and records or draws it.
     void add(GsPtr<GsGeometry> primitive, int64_t marker);
     void add(GsPtr<GsGeometry> primitive);
     void addPicture(const GsPtr<GsRasterImage>& picture);
@@ -228,6 +230,8 @@ private:
     void addSegment(const ZxGePoint3d& from, const ZxGePoint3d& to, int64_t marker);
     void emitExtrusion(const CapturedPolyline& polyline, double thickness);
     void emitPolylinePieces(const CapturedPolyline& polyline);
+    /// Whether the piece has joined those that wait to become one.
+    bool joinPolylines(const struct StraightPiece& piece, const CapturedPolyline& polyline, int64_t marker);
     bool drawCircle(const ZxGeCircArc3d& circle);
     bool drawArc(const ZxGeCircArc3d& arc, uint32_t arcType);
     void drawSampled(ZxArray<ZxGePoint3d>& points, const ZxGeVector3d& normal);

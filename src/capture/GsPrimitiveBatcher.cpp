@@ -9,6 +9,7 @@
 #include "drawables/primitives/GsPolypoint.h"
 #include "drawables/primitives/GsRenderBuffer.h"
 #include "drawables/primitives/GsTristrip.h"
+#include "drawables/primitives/KvPointSets.h"
 #include "scene/GsContainer.h"
 #include "scene/GsLinetypeNode.h"
 #include "scene/GsViewState.h"
@@ -20,10 +21,7 @@
 namespace {
 
 bool haveEqualMarks(const GsGeometry& a, const GsGeometry& b) {
-    const auto marks = [](const GsGeometry& g) {
-        return std::tie(g.selectionFlags, g.selectionWordB, g.selectionWordC, g.primitiveFlags, g.drawFlags);
-    };
-    return marks(a) == marks(b);
+    return GsGeometryMarks::of(a) == GsGeometryMarks::of(b);
 }
 
 /// Whether two point sets have the same optional parts.
@@ -76,9 +74,15 @@ void GsPrimitiveBatcher::addDrawableToTarget(GsPtr<GsDrawable> drawable) {
         target->addChild(std::move(drawable));
 }
 
+void GsPrimitiveBatcher::gatherOnly() {
+    if (m_only) {
+        m_polylines.add(static_cast<const GsPolyline&>(*m_only));
+        m_only = {};
+    }
+}
+
 GsDrawableList& GsPrimitiveBatcher::run(Kind kind) {
-    if (m_only)
-        m_pending[kPolylines].push_back(std::move(m_only));
+    gatherOnly();
     return m_pending[kind];
 }
 
@@ -115,10 +119,10 @@ void GsPrimitiveBatcher::addDrawableBatched(GsPtr<GsDrawable> drawable) {
 void GsPrimitiveBatcher::addToOthers(GsPtr<GsDrawable> drawable) {
     switch (drawable->drawableType()) {
     case GsDrawableType::Polyline:
-        batchPointOrPolyline(kPolylines, std::move(drawable));
+        batchPolyline(std::move(drawable));
         break;
     case GsDrawableType::Point:
-        batchPointOrPolyline(kPoints, std::move(drawable));
+        batchPoint(std::move(drawable));
         break;
     case GsDrawableType::Linestrip:
         batchMergeable(kLinestrips, std::move(drawable));
@@ -141,21 +145,48 @@ void GsPrimitiveBatcher::addToOthers(GsPtr<GsDrawable> drawable) {
     }
 }
 
-void GsPrimitiveBatcher::batchPointOrPolyline(Kind kind, GsPtr<GsDrawable> drawable) {
+bool GsPrimitiveBatcher::mayJoin(const GsGeometryMarks& first, const GsGeometryMarks& next) const {
+    constexpr uint32_t runsOn = GsGeometry::kContinuousLinetype | GsGeometry::kEndToEnd;
+    // Joined to its neighbour, a line whose dashes run on would go on with the neighbour's.
+    return first == next && (next.primitiveFlags & runsOn) != GsGeometry::kContinuousLinetype &&
+           !((next.primitiveFlags & GsGeometry::kEndToEnd) && hasDashes(m_view.traits().top()));
+}
+
+void GsPrimitiveBatcher::batchPoint(GsPtr<GsDrawable> drawable) {
     if (m_exclusiveRun)
         flushPrimitiveBatch();
-    if (const GsDrawableList& pending = run(kind); !pending.empty()) {
-        const auto& first = static_cast<const GsGeometry&>(*pending.front());
-        const auto& next = static_cast<const GsGeometry&>(*drawable);
-        constexpr uint32_t runsOn = GsGeometry::kContinuousLinetype | GsGeometry::kEndToEnd;
-        // Joined to its neighbour, a line whose dashes run on would go on with the neighbour's.
-        if (!haveEqualMarks(first, next) || (next.primitiveFlags & runsOn) == GsGeometry::kContinuousLinetype ||
-            ((next.primitiveFlags & GsGeometry::kEndToEnd) && hasDashes(m_view.traits().top()))) {
-            startPrimitiveBatch(kind, std::move(drawable));
-            return;
-        }
+    const GsDrawableList& pending = run(kPoints);
+    if (!pending.empty() && !mayJoin(GsGeometryMarks::of(static_cast<const GsGeometry&>(*pending.front())),
+                                     GsGeometryMarks::of(static_cast<const GsGeometry&>(*drawable))))
+        flushPrimitiveBatch();
+    append(kPoints, std::move(drawable));
+}
+
+bool GsPrimitiveBatcher::mayJoinPolylines(const GsGeometryMarks& next) const {
+    return m_only ? mayJoin(GsGeometryMarks::of(static_cast<const GsGeometry&>(*m_only)), next)
+                  : m_polylines.isEmpty() || mayJoin(m_polylines.marks(), next);
+}
+
+void GsPrimitiveBatcher::batchPolyline(GsPtr<GsDrawable> drawable) {
+    const auto& polyline = static_cast<const GsPolyline&>(*drawable);
+    if (m_exclusiveRun || !mayJoinPolylines(GsGeometryMarks::of(polyline))) {
+        flushPrimitiveBatch();
+        m_only = std::move(drawable);
+    } else {
+        gatherOnly();
+        m_polylines.add(polyline);
     }
-    append(kind, std::move(drawable));
+    m_pendingType = GsDrawableType::Polyline;
+}
+
+bool GsPrimitiveBatcher::joinPolylines(const GsGeometryMarks& marks, uint32_t count, const ZxGePoint3d* points,
+                                       int64_t selectionMarker, int64_t baseMarker) {
+    if (m_pendingType == 0 || m_exclusiveRun || isShape(m_pendingType) || !mayJoinPolylines(marks))
+        return false;
+    gatherOnly();
+    m_pendingType = GsDrawableType::Polyline;
+    m_polylines.add(marks, count, toKvPoints(points), selectionMarker, baseMarker);
+    return true;
 }
 
 /// Whether two primitives of a kind may become one; both have point sets.
@@ -237,11 +268,11 @@ void GsPrimitiveBatcher::mergePending(bool isLast) {
     else
         output.insert(output.end(), pending[kRenderBuffers].begin(), pending[kRenderBuffers].end());
     GsDrawableList& linestrips = pending[kLinestrips];
-    GsDrawableList& polylines = pending[kPolylines];
-    if (polylines.size() > 1 || (!linestrips.empty() && !polylines.empty()))
-        mergePolylineBatch(as<GsPolyline>(polylines), linestrips.empty() ? output : linestrips, output, false);
-    else
-        output.insert(output.end(), polylines.begin(), polylines.end());
+    if (m_polylines.lines().size() == 1 && linestrips.empty())
+        output.push_back(m_polylines.first());
+    else if (!m_polylines.isEmpty())
+        mergePolylineBatch(m_polylines, linestrips.empty() ? output : linestrips, output);
+    m_polylines.clear();
     if (linestrips.size() > 1)
         mergeLinestripBatch(as<GsLinestrip>(linestrips), output);
     else

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "drawables/primitives/GsPolylineBatch.h"
 #include "scene/GsDrawable.h"
 
 #include <utility>
@@ -18,6 +19,9 @@ public:
 
     /// The only way into the container for what is captured.
     void addDrawableBatched(GsPtr<GsDrawable> drawable);
+    /// The short way for a plain polyline when others are waiting. False when it has to come as a drawable.
+    bool joinPolylines(const GsGeometryMarks& marks, uint32_t count, const ZxGePoint3d* points, int64_t selectionMarker,
+                       int64_t baseMarker);
     /// Ends the open run: merges it and adds the result.
     void flushPrimitiveBatch() { flush(false); }
     /// The same when nothing more comes into the container.
@@ -33,8 +37,8 @@ public:
     GsPtr<GsDrawable> heldBack; ///< by the last finish
 
 private:
-    /// Kinds of primitives that merge, in the order in which they leave a run.
-    enum Kind { kTristrips, kRenderBuffers, kPolylines, kLinestrips, kPoints, kKinds };
+    /// Kinds of primitives that merge, in the order in which they leave a run: polylines go before or with linestrips.
+    enum Kind { kTristrips, kRenderBuffers, kLinestrips, kPoints, kKinds };
 
     /// Above this a primitive is big enough on its own.
     static constexpr int kMostPoints = 20000;
@@ -60,7 +64,13 @@ private:
     void append(Kind kind, GsPtr<GsDrawable> drawable);
     void addToOthers(GsPtr<GsDrawable> drawable);
     void addAttribute(GsPtr<GsDrawable> drawable, const GsDrawable*& last);
-    void batchPointOrPolyline(Kind kind, GsPtr<GsDrawable> drawable);
+    void batchPolyline(GsPtr<GsDrawable> drawable);
+    void batchPoint(GsPtr<GsDrawable> drawable);
+    /// Whether a point or polyline marked like that may become one with those of the open run.
+    bool mayJoin(const GsGeometryMarks& first, const GsGeometryMarks& next) const;
+    bool mayJoinPolylines(const GsGeometryMarks& next) const;
+    /// It isn't the only one any more.
+    void gatherOnly();
     void batchMergeable(Kind kind, GsPtr<GsDrawable> drawable);
     void batchRenderBuffer(GsPtr<GsDrawable> drawable);
     void joinOrAdd(Kind kind, GsPtr<GsDrawable> drawable, bool joins);
@@ -68,6 +78,7 @@ private:
     GsViewState& m_view;
     GsPtr<GsDrawable>
         m_only; ///< a polyline, or a shape, as long as the run is just that: most entities draw nothing else
+    GsPolylineBatch m_polylines;      ///< of the run, unless it is just one
     GsDrawableList m_pending[kKinds]; ///< by way of run
     uint32_t m_pendingType = 0;       ///< of the drawable that joined last; 0: no run is open
     bool m_exclusiveRun = false;      ///< started by a primitive with colours of its own: points and polylines end it

@@ -201,6 +201,18 @@ TEST(GeometryCapture, cutsLinesIntoDashesThroughTheHost) {
     EXPECT_EQ(recording.record({unfilled, script::polygon({{0, 0, 0}, {4, 0, 0}, {4, 3, 0}})}),
               "GsElaborateLinetypeWithVYR\n"
               "GsLinestrip 4,3 3.2,2.4 | 2.4,1.8 1.6,1.2 | 0.8,0.6 0,0 | 1,0 2,0 | 3,0 4,0 | 4,1 4,2\n");
+    // However many strokes its symbols have, they are one thing with the dashes, each with the marker of its segment.
+    ZxDbLinetypeTableRecord* gas = recording.database.addLinetype(L"GAS", {1});
+    gas->addSymbol(-1, gas->objectId(),
+                   {L"", 1, {{{-0.5, -1}, {-0.5, 1}}, {{-0.25, -1}, {-0.25, 0}, {-0.25, 1}}}, 0, 0});
+    recording.linetype(gas->objectId());
+    EXPECT_EQ(recording.record({[](Traits&, Geometry& g) {
+        const ZxGePoint3d corners[] = {{0, 0, 0}, {3, 0, 0}, {3, 3, 0}};
+        g.polyline(ZxGiPolyline(3, corners, &up, 7));
+    }}),
+              "GsElaborateLinetypeWithVYR\n"
+              "GsLinestrip 0,0 1,0#7 | 1.5,-1 1.5,1 | 1.75,-1 1.75,0 1.75,1 | 2,0 3,0 3,1#8 | 4,1.5 2,1.5 | "
+              "4,1.75 3,1.75 2,1.75 | 3,2 3,3\n");
 }
 
 TEST(GeometryCapture, drawsDeviceCoordinatesUnderATransformOfTheirOwn) {

@@ -10,7 +10,6 @@
 #include <cmath>
 #include <limits>
 #include <span>
-#include <tuple>
 
 namespace VYR::Devices {
 
@@ -23,6 +22,7 @@ constexpr double kCellSize = 0.5;
 // spares.
 constexpr double kFarthest = 0.5;    // cells
 constexpr std::uint32_t kFewest = 8; // points or lines of a thing
+constexpr std::uint32_t kNoNumber = ~0u;
 
 // Keys and a number for each. Cleared by whoever begins with the next thing. It grows with what it holds, not with what
 // is looked up: mostly a thousand points become a few.
@@ -35,7 +35,7 @@ public:
     // That of the key, the given one when it is new.
     std::uint32_t Find(std::uint64_t key, std::uint32_t next) {
         Entry& entry = At(key);
-        if (entry.number != kNone)
+        if (entry.number != kNoNumber)
             return entry.number;
         entry = {key, next};
         if (2 * ++mCount > mSize)
@@ -44,7 +44,6 @@ public:
     }
 
 private:
-    static constexpr std::uint32_t kNone = ~0u;
     struct Entry {
         std::uint64_t key;
         std::uint32_t number;
@@ -52,7 +51,7 @@ private:
 
     Entry& At(std::uint64_t key) {
         std::size_t place = key * 0x9E3779B97F4A7C15u >> mShift;
-        while (mEntries[place].number != kNone && mEntries[place].key != key)
+        while (mEntries[place].number != kNoNumber && mEntries[place].key != key)
             place = (place + 1) & (mSize - 1);
         return mEntries[place];
     }
@@ -60,13 +59,13 @@ private:
         mShift = 64 - bits;
         mSize = std::size_t(1) << bits;
         mEntries.resize(std::max(mEntries.size(), mSize));
-        std::fill_n(mEntries.begin(), mSize, Entry{0, kNone});
+        std::fill_n(mEntries.begin(), mSize, Entry{0, kNoNumber});
     }
     void Grow() {
         const std::vector<Entry> before(mEntries.begin(), mEntries.begin() + std::ptrdiff_t(mSize));
         Resize(64 - mShift + 2);
         for (const Entry& entry : before)
-            if (entry.number != kNone)
+            if (entry.number != kNoNumber)
                 At(entry.key) = entry;
     }
 
@@ -74,6 +73,8 @@ private:
     std::size_t mSize = 0, mCount = 0;
     int mShift = 0;
 };
+
+bool IsLess(const float3& p, const float3& q) { return p.x != q.x ? p.x < q.x : p.y != q.y ? p.y < q.y : p.z < q.z; }
 
 // Reads the things of a mesh one by one.
 class Things {
@@ -101,21 +102,32 @@ public:
                 if (const std::uint32_t point = mReader.Vertex(i); point < mReader.VertexCount())
                     f(point, point);
     }
-    // How far its points lie from the next ones, on average.
-    float Distance(std::size_t thing) const {
+    CoarserMeshes::Extent ExtentOf(std::size_t thing) const {
         const std::uint32_t count = First(thing + 1) - First(thing);
         if (count < kFewest)
-            return kNever;
+            return {kNever, {}};
+        std::optional<float3> least;
+        const auto include = [&](const float3& place) {
+            if (!least || IsLess(place, *least))
+                least = place;
+        };
         if (mAreLines) {
             float length = 0;
             Each(thing, [&](std::uint32_t a, std::uint32_t b) {
-                length += Length(mReader.Position(b) - mReader.Position(a));
+                const float3 from = mReader.Position(a), to = mReader.Position(b);
+                length += Length(to - from);
+                include(from);
+                include(to);
             });
-            return length / static_cast<float>(count);
+            return {length / static_cast<float>(count), least.value_or(float3())};
         }
         SBox3 box;
-        Each(thing, [&](std::uint32_t a, std::uint32_t) { box.IncludePoint(double3(mReader.Position(a))); });
-        return static_cast<float>(Length(box.mMax - box.mMin) / std::sqrt(count));
+        Each(thing, [&](std::uint32_t a, std::uint32_t) {
+            const float3 place = mReader.Position(a);
+            box.IncludePoint(double3(place));
+            include(place);
+        });
+        return {static_cast<float>(Length(box.mMax - box.mMin) / std::sqrt(count)), least.value_or(float3())};
     }
 
 private:
@@ -129,9 +141,10 @@ private:
 // ends, and the strokes of a text end everywhere.
 class Thinner {
 public:
-    Thinner(SimpleMesh& mesh, double cell)
-        : mMesh(mesh), mThings(mesh), mCell(cell), mAreWide(Graphics::WideLines::WidthOf(&mesh) > 0),
-          mAreLines(mesh.PrimitiveType() == kLineList), mFormat(mesh.VertexBuffer()->VertexFormat()) {
+    Thinner(SimpleMesh& mesh, const Things& things, const std::vector<CoarserMeshes::Extent>& extents, double cell)
+        : mMesh(mesh), mThings(things), mExtents(extents), mCell(cell), mPerCell(1 / cell),
+          mAreWide(Graphics::WideLines::WidthOf(&mesh) > 0), mAreLines(mesh.PrimitiveType() == kLineList),
+          mFormat(mesh.VertexBuffer()->VertexFormat()) {
         const VertexField* colour = mFormat->Field(7);
         mColour = colour && colour->Type == 4 ? static_cast<int>(colour->Offset) : -1;
     }
@@ -141,7 +154,7 @@ public:
         for (std::size_t thing = 0; thing < mThings.Count(); ++thing) {
             if (thing < items.size())
                 items[thing].first = static_cast<std::uint32_t>(mIndices.size() / (mAreLines ? 2 : 1));
-            mThings.Distance(thing) < mCell* kFarthest ? Thin(thing) : Keep(thing);
+            mExtents[thing].distance < mCell* kFarthest ? Thin(thing) : Keep(thing);
         }
         const std::uint32_t points = mPointCount;
         if (points == 0 || mIndices.empty())
@@ -160,9 +173,12 @@ public:
     }
 
 private:
-    std::uint32_t Take(std::uint32_t point) {
+    void TakeWords(std::uint32_t point) {
         const std::uint32_t* words = mThings.Reader().Words(point);
         mWords.insert(mWords.end(), words, words + mFormat->VertexSize());
+    }
+    std::uint32_t Take(std::uint32_t point) {
+        TakeWords(point);
         return mPointCount++;
     }
     void Add(std::uint32_t a, std::uint32_t b) {
@@ -181,70 +197,62 @@ private:
             Add(from, number(b));
         });
     }
+    // Of the grid that the thing has for itself.
+    std::uint64_t CellOf(const float3& away, std::uint32_t point) const {
+        // Points that lie on a grid of their own must not lie on the borders of cells.
+        constexpr double kBeside = 0.381966;
+        const auto along = [&](float way) {
+            const double cells = double(way) * mPerCell + kBeside;
+            const auto whole = static_cast<std::int64_t>(std::clamp(cells, -0x1p62, 0x1p62));
+            return static_cast<std::uint64_t>(whole - (cells < double(whole))) & 0x1FFFFF;
+        };
+        const std::uint64_t key = along(away.x) << 42 | along(away.y) << 21 | along(away.z);
+        return mColour >= 0 ? key ^ std::uint64_t(mThings.Reader().Words(point)[mColour]) << 31 : key;
+    }
     void Thin(std::size_t thing) {
         mPoints.Clear();
         mLines.Clear();
+        mCells.clear();
         const MeshReader& reader = mThings.Reader();
-        const auto isLess = [&](std::uint32_t a, std::uint32_t b) {
-            const float3 p = reader.Position(a), q = reader.Position(b);
-            return std::tie(p.x, p.y, p.z) < std::tie(q.x, q.y, q.z);
-        };
-        std::optional<std::uint32_t> least;
-        mThings.Each(thing, [&](std::uint32_t a, std::uint32_t b) {
-            for (const std::uint32_t point : {a, b})
-                least = !least || isLess(point, *least) ? point : *least;
-        });
-        if (!least)
-            return;
-        const float3 corner = reader.Position(*least);
+        const float3 least = mExtents[thing].least;
         const std::uint32_t before = mPointCount;
-        mTaken.clear();
-        mAreTied.clear();
-        const auto number = [&](std::uint32_t point) {
-            const float3 away = reader.Position(point) - corner;
-            // Points that lie on a grid of their own must not lie on the borders of cells.
-            constexpr double kBeside = 0.381966;
-            std::uint64_t key = 0;
-            for (int axis = 0; axis < 3; ++axis)
-                key = key << 21 |
-                      (static_cast<std::uint64_t>(std::llrint(std::floor(double(away[axis]) / mCell + kBeside))) &
-                       0x1FFFFF);
-            if (mColour >= 0)
-                key ^= std::uint64_t(reader.Words(point)[mColour]) << 31;
-            const std::uint32_t found = mPoints.Find(key, mPointCount);
-            if (found == mPointCount) {
-                mTaken.push_back(point);
-                mAreTied.push_back(!mAreLines);
-                return Take(point);
+        // Mostly the next point is the same one, or lies in the same cell.
+        std::uint32_t latest = kNoNumber, number = kNoNumber;
+        std::uint64_t key = 0;
+        const auto numberOf = [&](std::uint32_t point) {
+            if (point == latest)
+                return number;
+            latest = point;
+            const float3 place = reader.Position(point);
+            if (const std::uint64_t its = CellOf(place - least, point); number == kNoNumber || its != key) {
+                key = its;
+                number = mPoints.Find(key, mPointCount);
             }
-            if (std::uint32_t& taken = mTaken[found - before]; isLess(point, taken)) {
-                taken = point;
-                const std::uint32_t* words = reader.Words(point);
-                std::copy_n(words, mFormat->VertexSize(), &mWords[std::size_t(found) * mFormat->VertexSize()]);
+            if (number == mPointCount) {
+                ++mPointCount;
+                mCells.push_back({{point, place}, {point, place}, !mAreLines});
+            } else if (Cell& cell = mCells[number - before]; IsLess(place, cell.least.place)) {
+                cell.least = {point, place};
+            } else if (IsLess(cell.greatest.place, place)) {
+                cell.greatest = {point, place};
             }
-            return found;
+            return number;
         };
         mThings.Each(thing, [&](std::uint32_t a, std::uint32_t b) {
-            const std::uint32_t from = number(a), to = mAreLines ? number(b) : from;
+            const std::uint32_t from = numberOf(a), to = numberOf(b);
             if ((mAreLines && from == to) || mLines.Find(std::uint64_t(from) << 32 | to, mCount) != mCount)
                 return;
             ++mCount;
-            mAreTied[from - before] = mAreTied[to - before] = true;
+            mCells[from - before].isTied = mCells[to - before].isTied = true;
             Add(from, to);
         });
-        if (std::ranges::find(mAreTied, false) == mAreTied.end())
-            return;
-        // What lies within one cell is a dot: there and back.
-        std::vector<std::uint32_t> last = mTaken;
-        mThings.Each(thing, [&](std::uint32_t a, std::uint32_t b) {
-            for (const std::uint32_t point : {a, b})
-                if (std::uint32_t& greatest = last[number(point) - before]; isLess(greatest, point))
-                    greatest = point;
-        });
-        for (std::uint32_t cell = 0; cell < last.size(); ++cell) {
-            if (mAreTied[cell])
+        for (const Cell& cell : mCells)
+            TakeWords(cell.least.point);
+        for (std::uint32_t i = 0; i < mCells.size(); ++i) {
+            if (mCells[i].isTied)
                 continue;
-            const std::uint32_t from = before + cell, to = Take(last[cell]);
+            // What lies within one cell is a dot: there and back.
+            const std::uint32_t from = before + i, to = Take(mCells[i].greatest.point);
             Add(from, to);
             if (!mAreWide)
                 Add(to, from);
@@ -252,16 +260,24 @@ private:
     }
 
     SimpleMesh& mMesh;
-    const Things mThings;
-    const double mCell;
+    const Things& mThings;
+    const std::vector<CoarserMeshes::Extent>& mExtents;
+    const double mCell, mPerCell;
     const bool mAreWide, mAreLines;
     AVertexFormat* const mFormat;
     int mColour;
     Numbers mPoints, mLines;
     std::uint32_t mPointCount = 0, mCount = 0;
     std::vector<std::uint32_t> mWords, mIndices;
-    std::vector<std::uint32_t> mTaken; // points of the thing that stand for their cells
-    std::vector<bool> mAreTied;        // to another one, by a line
+    struct Place {
+        std::uint32_t point;
+        float3 place;
+    };
+    struct Cell {
+        Place least, greatest;
+        bool isTied; // to another one, by a line
+    };
+    std::vector<Cell> mCells; // of the thing
 };
 
 } // namespace
@@ -313,13 +329,17 @@ SimpleMesh& CoarserMeshes::For(SimpleMesh& mesh, const Matrix4<double>& toClip, 
         return mesh;
     // Most steps of a zoom leave it as it is.
     const double cell = std::exp2(std::floor(std::log2(pixel * kCellSize)));
-    if (!mFinest) {
+    std::optional<Things> things;
+    if (mExtents.empty()) {
+        things.emplace(mesh);
+        mExtents.assign(things->Count(), {kNever, {}});
         mFinest = kNever;
-        const Things things(mesh);
-        for (std::size_t thing = 0; things && thing < things.Count(); ++thing)
-            mFinest = std::min(*mFinest, things.Distance(thing));
+        for (std::size_t thing = 0; *things && thing < things->Count(); ++thing) {
+            mExtents[thing] = things->ExtentOf(thing);
+            mFinest = std::min(mFinest, mExtents[thing].distance);
+        }
     }
-    if (!(*mFinest < cell * kFarthest))
+    if (!(mFinest < cell * kFarthest))
         return mesh;
     const auto known = std::ranges::find(mLevels, cell, &Level::cell);
     if (known != mLevels.end()) {
@@ -328,7 +348,9 @@ SimpleMesh& CoarserMeshes::For(SimpleMesh& mesh, const Matrix4<double>& toClip, 
         constexpr std::size_t kMost = 8; // inserts and windows show the same at different sizes
         if (mLevels.size() == kMost)
             mLevels.pop_back();
-        mLevels.insert(mLevels.begin(), {cell, Thinner(mesh, cell).Make()});
+        if (!things)
+            things.emplace(mesh);
+        mLevels.insert(mLevels.begin(), {cell, Thinner(mesh, *things, mExtents, cell).Make()});
     }
     return mLevels.front().mesh ? *mLevels.front().mesh : mesh;
 }

@@ -29,6 +29,12 @@ public:
     SimpleMesh& For(SimpleMesh& mesh, const ADrawContext& context);
     SimpleMesh& For(SimpleMesh& mesh, const Matrix4<double>& toClip, const SBox2& view);
 
+    // Of an item.
+    struct Extent {
+        float distance; // from point to point, on average
+        float3 least;   // of its points, by x, then y, then z
+    };
+
 private:
     // Of a pixel, in the mesh; 0 where it isn't the same for all items.
     double PixelSize(SimpleMesh& mesh, const Matrix4<double>& toClip, const SBox2& view);
@@ -36,8 +42,9 @@ private:
         double cell; // in the mesh
         AutoPtr<SimpleMesh> mesh;
     };
-    std::vector<Level> mLevels; // the last one drawn first
-    std::optional<float> mFinest;
+    std::vector<Level> mLevels;   // the last one drawn first
+    std::vector<Extent> mExtents; // of each item; empty until they are known
+    float mFinest = 0;            // distance
     std::optional<SBox3> mBox;
 };
 

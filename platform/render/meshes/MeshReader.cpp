@@ -1,7 +1,5 @@
 #include "render/meshes/MeshReader.h"
 
-#include <cstring>
-
 namespace VYR::Devices {
 
 MeshReader::MeshReader(AVertexBuffer* vertices, AIndexBuffer* indices, bool everything) : mIndices(indices) {
@@ -48,12 +46,6 @@ void MeshReader::Read(std::uint32_t from, std::uint32_t to) {
     mOwnWords.resize(std::size_t(end - first) * mStride);
     mPoints->Points(first, end - first, reinterpret_cast<float*>(mOwnWords.data()));
     mWords = mOwnWords.data();
-}
-
-float3 MeshReader::Position(std::uint32_t vertex) const {
-    float xyz[3];
-    std::memcpy(xyz, Words(vertex) + mOffset, sizeof xyz);
-    return {xyz[0], xyz[1], xyz[2]};
 }
 
 std::vector<float4> ReadVertexField(AVertexBuffer* vertices, std::uint32_t usage) {

@@ -5,6 +5,7 @@
 #include "render/geometry/Vec.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace VYR::Devices {
 
@@ -25,7 +26,11 @@ public:
             return mOwnIndices[element - mFirstElement];
         return mIndices ? mIndices->At(element) : element;
     }
-    float3 Position(std::uint32_t vertex) const;
+    float3 Position(std::uint32_t vertex) const {
+        float xyz[3];
+        std::memcpy(xyz, Words(vertex) + mOffset, sizeof xyz);
+        return {xyz[0], xyz[1], xyz[2]};
+    }
     // All fields that share the position's stream.
     const std::uint32_t* Words(std::uint32_t vertex) const {
         return mWords + std::size_t(vertex - mFirstVertex) * mStride;

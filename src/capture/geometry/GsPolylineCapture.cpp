@@ -154,6 +154,13 @@ void GsGeometryCollector::emitExtrusion(const CapturedPolyline& polyline, double
     emitPolylinePieces(raised);
 }
 
+bool GsGeometryCollector::joinPolylines(const StraightPiece& piece, const CapturedPolyline& polyline, int64_t marker) {
+    GsGeometryMarks marks = this->marks();
+    marks.primitiveFlags |= piece.primitiveFlags | (marks.drawFlags & GsGeometry::kCompressible);
+    return m_undefinedTransforms > 0 ||
+           m_batcher.joinPolylines(marks, polyline.count, polyline.points, marker, piece.baseMarker);
+}
+
 void GsGeometryCollector::emitPolylinePieces(const CapturedPolyline& polyline) {
     if (!target() && !canDrawDirectly(view()))
         return;
@@ -163,6 +170,9 @@ void GsGeometryCollector::emitPolylinePieces(const CapturedPolyline& polyline) {
     if (const GsMarkerOverrideStack* markers = view().traits().markerOverrides(); markers && markers->isActive())
         override = markers->currentMarker();
     const int64_t marker = m_pending.marker() ? *m_pending.marker() : override.value_or(entity.selectionMarker);
+    if (target() && !polyline.markers && !hasArcs(polyline) &&
+        joinPolylines(StraightPiece(polyline, override), polyline, marker))
+        return;
     const auto record = [&](GsPtr<GsPolyline> piece) {
         if (target() && (drawFlags & GsGeometry::kCompressible))
             piece->primitiveFlags |= GsGeometry::kCompressible;

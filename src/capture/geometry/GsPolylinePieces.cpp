@@ -129,6 +129,22 @@ std::vector<ZxGePoint3d> pointsWithArcs(const ZxGiCommonDraw& draw, const Captur
     return points;
 }
 
+StraightPiece::StraightPiece(const CapturedPolyline& polyline, std::optional<int64_t> overriddenMarker) {
+    if (!polyline.markers) {
+        baseMarker = overriddenMarker.value_or(std::max<int64_t>(polyline.baseMarker, -1));
+        if (overriddenMarker)
+            primitiveFlags |= GsGeometry::kSharedBaseMarker;
+    }
+    if (polyline.isLetter)
+        primitiveFlags |= GsGeometry::kOutline;
+    if (polyline.isCurve || polyline.endToEnd)
+        primitiveFlags |= GsGeometry::kContinuousLinetype;
+    if (polyline.endToEnd)
+        primitiveFlags |= GsGeometry::kEndToEnd;
+    if (polyline.isUndashed)
+        primitiveFlags |= GsGeometry::kUndashed | GsGeometry::kNeverMerged;
+}
+
 GsPtr<GsPolyline> makeStraightPiece(const CapturedPolyline& polyline, uint32_t drawFlags,
                                     std::optional<int64_t> overriddenMarker) {
     GsPtr<GsPolyline> piece;
@@ -139,19 +155,9 @@ GsPtr<GsPolyline> makeStraightPiece(const CapturedPolyline& polyline, uint32_t d
     } else {
         piece = acquirePolyline(drawFlags);
         piece->setPoints(polyline.count, polyline.points);
-        piece->baseMarker = std::max<int64_t>(polyline.baseMarker, -1);
-        if (overriddenMarker) {
-            piece->primitiveFlags |= GsGeometry::kSharedBaseMarker;
-            piece->baseMarker = *overriddenMarker;
-        }
     }
-    if (polyline.isLetter)
-        piece->primitiveFlags |= GsGeometry::kOutline;
-    if (polyline.isCurve || polyline.endToEnd)
-        piece->primitiveFlags |= GsGeometry::kContinuousLinetype;
-    if (polyline.endToEnd)
-        piece->primitiveFlags |= GsGeometry::kEndToEnd;
-    if (polyline.isUndashed)
-        piece->primitiveFlags |= GsGeometry::kUndashed | GsGeometry::kNeverMerged;
+    const StraightPiece look(polyline, overriddenMarker);
+    piece->primitiveFlags |= look.primitiveFlags;
+    piece->baseMarker = look.baseMarker;
     return piece;
 }

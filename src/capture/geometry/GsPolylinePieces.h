@@ -36,7 +36,13 @@ inline bool hasArcs(const CapturedPolyline& polyline) {
 /// The drawables of a polyline with arcs.
 std::vector<GsPtr<GsPolyline>> makeArcPieces(const ZxGiCommonDraw& draw, const CapturedPolyline& polyline,
                                              uint32_t drawFlags);
-/// The drawable of a polyline without arcs. An overridden marker stands for those of all segments.
+/// What a polyline without arcs says beside its points. An overridden marker stands for those of all segments.
+struct StraightPiece {
+    StraightPiece(const CapturedPolyline& polyline, std::optional<int64_t> overriddenMarker);
+    uint32_t primitiveFlags = 0;
+    int64_t baseMarker = -1;
+};
+/// Its drawable.
 GsPtr<GsPolyline> makeStraightPiece(const CapturedPolyline& polyline, uint32_t drawFlags,
                                     std::optional<int64_t> overriddenMarker);
 

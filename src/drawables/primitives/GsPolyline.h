@@ -88,8 +88,3 @@ private:
 
 /// A released or new polyline without points.
 GsPtr<GsPolyline> acquirePolyline(uint32_t drawFlags);
-
-/// Joins polylines into linestrips, end to end where they meet (unless noJoin is set), and those of a single point into
-/// polypoints. Both lists may be the same one.
-void mergePolylineBatch(const std::vector<GsPtr<GsPolyline>>& polylines, GsDrawableList& linestrips,
-                        GsDrawableList& polypoints, bool noJoin);
