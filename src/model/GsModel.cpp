@@ -629,7 +629,6 @@ void GsModel::updateToleranceForView(GsModelObserver& view) {
         return;
 
     constexpr double kPixels = 1500.0;
-    const bool isFirst = m_displayTolerance == std::numeric_limits<double>::max();
     double tolerance = 0.001;
     if (m_database && largestExtent(*m_database) > 1.0)
         tolerance = 1.25 * largestExtent(*m_database) * kPrecision;
@@ -645,10 +644,7 @@ void GsModel::updateToleranceForView(GsModelObserver& view) {
     m_displayTolerance = tolerance;
     m_tolerancePixelSize = m_toleranceView ? 6000.0 * tolerance * kPixels : std::numeric_limits<double>::max();
     m_fullRegenerationPending = true;
-    // Other models may have drawn the same things as their views need them. Later on, only the cells of the strategy
-    // change, and whatever is drawn is as precise in any of them: large drawings don't stop on the way to a detail.
-    if (isFirst)
-        invalidateNodes(kHintAll, false);
+    // Only the cells of the strategy change, and whatever is drawn is as precise in any of them.
 }
 
 GsLocaleStrategy* GsModel::localeStrategy() {

@@ -248,6 +248,9 @@ struct EditedDrawing : DrawingFixture {
             zoom = 1 + below(4);
             tilt = below(3) * 20;
             dressView(*view);
+            for (const Item& item : items) // curves stay as fine as a nearer view had them
+                if (item.look.kind >= kCircle && item.look.kind <= kEllipse && !item.erased)
+                    item.entity->changed();
             told << ", zoom " << zoom << " tilt " << tilt;
             return told.str();
         case 28:

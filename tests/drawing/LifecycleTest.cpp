@@ -464,6 +464,22 @@ TEST_P(Lifecycle, entitiesAreNotDrawnAnewOnTheWayToADetail) {
     EXPECT_EQ(drawn, before);
 }
 
+TEST_P(Lifecycle, anotherWindowHasNothingDrawnAnew) {
+    Entity* const entity = add({}, rectangle(20, 20, 80, 80)); // as a drawing is: what the models themselves hold
+    view->eraseAll();
+    view->add(entity, model);
+    draw();
+    {
+        OtherWindow other(kernel, db);
+        other.view->eraseAll();
+        other.view->add(entity, other.model);
+        other.draw();
+        draw();
+    }
+    draw();
+    EXPECT_EQ(entity->worldDraws, 1);
+}
+
 TEST_P(Lifecycle, newEntitiesMoveBeforeTheyAreDrawn) {
     add({}, trueColor(kRed), rectangle(20, 20, 80, 80));
     draw();
