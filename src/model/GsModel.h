@@ -218,6 +218,7 @@ private:
     /// This one and all others that may name a layer, a linetype or their like of its drawing.
     std::vector<GsModel*> modelsOfDrawing();
     void redrawReferents(ZxDbObjectId broughtBack);
+    void noteErasedLook(ZxDbObjectId id, InvalidationHint hint);
     void postLayerAdded(const ZxGiDrawable& layer);
     void dropRoot(GsNode& node);
     bool losesNodesWithModel(const GsNode& node) const;

@@ -469,8 +469,8 @@ void GsModel::notifyErasedById(ZxGiDrawable* drawable, ZxDbObjectId parent) {
     const GsDoor door;
     if (!reactorsAgree(&ZxGsModelReactor::erased, drawable, parent) || !drawable || drawable == m_closing)
         return;
-    if (drawable->isKindOf(ZxDbImageDefinition::desc()))
-        m_erasedLooks.insert(drawable->id()); // it has no node
+    if (drawable->isKindOf(ZxDbImageDefinition::desc())) // it has no node
+        noteErasedLook(drawable->id(), kHintRasterImages);
     if (const GsPtr<GsNode> node = findNodeForDrawable(drawable)) {
         ZxGiDrawable* opened = openObject(parent, 0);
         applyErase(*drawable, opened, *node);
@@ -489,6 +489,13 @@ void GsModel::notifyErased(ZxGiDrawable* drawable, ZxGiDrawable* parent) {
         applyErase(*drawable, parent, *node);
 }
 
+/// Whatever shows it, however it came to that, is drawn anew without it.
+void GsModel::noteErasedLook(ZxDbObjectId id, InvalidationHint hint) {
+    m_erasedLooks.insert(id);
+    for (GsModel* model : modelsOfDrawing())
+        model->invalidate(hint);
+}
+
 void GsModel::applyErase(ZxGiDrawable& drawable, ZxGiDrawable* parent, GsNode& node) {
     GsNode* parentNode = findNodeForDrawable(parent);
     const GsBounds bounds = node.bounds(); // what the views must draw again
@@ -496,7 +503,7 @@ void GsModel::applyErase(ZxGiDrawable& drawable, ZxGiDrawable* parent, GsNode& n
     const bool isDefinition = isBlockTableRecord(&drawable) || isLayer || drawable.isKindOf(ZxDbMaterial::desc());
     const bool isViewport = isViewportEntity(&drawable) || drawable.isKindOf(ZxDbViewportTableRecord::desc());
     if (!isViewport && !isContent(&drawable) && !drawable.id().isNull())
-        m_erasedLooks.insert(drawable.id());
+        noteErasedLook(drawable.id(), kHintAll);
     node.refreshDrawableId(drawable);
     redrawInOtherModels(node);
 
@@ -525,7 +532,7 @@ void GsModel::applyErase(ZxGiDrawable& drawable, ZxGiDrawable* parent, GsNode& n
         node.onErased();
     }
     detachChildNode(node, parentNode, isDefinition, bounds);
-    if (!isDefinition)
+    if (!isBlockTableRecord(&drawable))
         return;
     for (GsModel* model : GsPointerSetOf<GsModel>(GsGlobals::get().models)) {
         const std::vector<GsNode*> referents = model->m_cache.invalidateReferents(node);

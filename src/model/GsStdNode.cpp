@@ -6,12 +6,14 @@
 #include "host/ZxGsModel.h"
 #include "model/GsModel.h"
 #include "model/regeneration/GsRegenPacket.h"
+#include "scene/GsChangePacketCollector.h"
 #include "scene/GsNodeInstance.h"
 #include "scene/GsTraversalRequest.h"
 #include "scene/GsViewState.h"
 #include "scene/GsVisitor.h"
 #include "scene/state/GsTraitsStack.h"
 
+#include <optional>
 #include <utility>
 
 namespace {
@@ -54,9 +56,14 @@ void GsStdNode::invalidateSelf(uint32_t mode) {
         setFlag2(GsNodeFlag2::kInvalidateLater);
         return;
     }
-    releaseResults();
-    dropPackets();
-    releaseInstances();
+    {
+        std::optional<GsChangePacketCollector::ReplacedScope> replaced;
+        if (!hasFlag(GsNodeFlag::kErased) && !hasFlag(GsNodeFlag::kDetached))
+            replaced.emplace(*this);
+        releaseResults();
+        dropPackets();
+        releaseInstances();
+    }
     setFlag(~kLastingFlags, false);
     setFlag(GsNodeFlag::kNeedsViewportDraw);
     setFlag2(GsNodeFlag2::kRefreshScaleDependent, false);

@@ -5,10 +5,16 @@
 #include "render/scene/ARenderNode.h"
 #include "render/scene/IChangePacket.h"
 #include "scene/GsDeviceState.h"
+#include "scene/GsInstance.h"
+#include "scene/GsInstanceProducer.h"
+#include "scene/GsNodeInstance.h"
 #include "scene/GsViewState.h"
 #include "worlds/GsWorldTypes.h"
 
+#include <algorithm>
 #include <utility>
+
+GsNode* GsChangePacketCollector::s_replaced = nullptr;
 
 GsChangePacketCollector::GsChangePacketCollector(GsViewState& view) : m_view(view) {}
 GsChangePacketCollector::~GsChangePacketCollector() = default;
@@ -55,11 +61,43 @@ void GsChangePacketCollector::pushZDepthChange(uint32_t worldType, int64_t key, 
     commitIfFull();
 }
 
-void GsChangePacketCollector::pushRemoveNode(uint32_t worldType, int64_t key, VYR::Graphics::ARenderNode* node) {
+void GsChangePacketCollector::pushRemoveNode(uint32_t worldType, int64_t key, VYR::Graphics::ARenderNode* node,
+                                             const GsInstance* shownBy) {
     if (!node || isEmptyWorld(worldType, key))
         return;
+    if (s_replaced && !immediateInstanceRelease()) {
+        const GsNodeInstance* place = shownBy ? shownBy->resolvedOwner() : nullptr;
+        GsNode* const owner = place && place->node() && place->node()->refCount() > 0 ? place->node() : nullptr;
+        const GsInstanceProducer* producer = shownBy ? shownBy->producer : nullptr;
+        m_replaced.push_back({{GsPtr<GsNode>(s_replaced), GsPtr<GsNode>(owner)},
+                              worldType,
+                              key,
+                              node,
+                              producer && producer->drawableType() == GsDrawableType::MergedShapes});
+        return;
+    }
     queue().pushRemoveNode(worldType, key, node);
     commitIfFull();
+}
+
+void GsChangePacketCollector::removeReplaced(bool isWaitingForJobs) {
+    const auto isAwaited = [](const Replaced& replaced) {
+        bool isAwaited = replaced.isOfMany;
+        for (const GsPtr<GsNode>& node : replaced.by) {
+            if (node && (node->hasFlag(GsNodeFlag::kErased) || node->hasFlag(GsNodeFlag::kDetached)))
+                return false;
+            isAwaited = isAwaited || (node && !node->isValid());
+        }
+        return isAwaited;
+    };
+    std::vector<Replaced> done; // the last one to hold a node may have others let go of theirs
+    std::erase_if(m_replaced, [&](Replaced& replaced) {
+        if (isWaitingForJobs && isAwaited(replaced))
+            return false;
+        queue().pushRemoveNode(replaced.worldType, replaced.key, replaced.node.Get());
+        done.push_back(std::move(replaced));
+        return true;
+    });
 }
 
 void GsChangePacketCollector::commit() {
@@ -74,6 +112,7 @@ void GsChangePacketCollector::commitIfFull() {
     // comes back with its next update.
     if (!m_queue || m_queue->entries().size() <= GsChangePacketQueue::kFull || !m_view.isDrawing())
         return;
+    removeReplaced(true); // it takes memory
     const bool redraw = m_autoRedraw && m_queue->isWorthRedraw();
     commit();
     const GsDeviceState* device = m_view.deviceState();

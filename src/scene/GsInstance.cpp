@@ -340,10 +340,10 @@ void GsInstance::removeFromWorld() {
             packets.pushChildChange(false, group->renderNode(), node.Get());
         set(kInParentGroup, false);
         if (!has(kHandedToCollector))
-            packets.pushRemoveNode(worldType(), key, node.Get());
+            packets.pushRemoveNode(worldType(), key, node.Get(), this);
         if (!has(kHandedToCollector) && has(kTransientSelectable))
             packets.pushRemoveNode(GsWorldType::TransientSelection, worldType() == GsWorldType::Sprite ? key : 0,
-                                   node.Get());
+                                   node.Get(), this);
     } else if (nodeMode() == kLightInstance) {
         GsDrawThread* drawThread = GsGlobals::get().drawThread;
         GsDrawView* drawView = view->drawView();

@@ -253,8 +253,6 @@ void GsDevice::update(ZxGsDCRect* updateRect, bool asynchronous) {
         updateViews(updateRect);
     else
         drawComplete([&] { updateViews(updateRect); });
-    if (asynchronous && !canWait)
-        drawEdits(updateRect);
     if (canWait && std::ranges::any_of(m_views, &GsView::isWaitingForJobs)) {
         if (!std::exchange(m_isPutOff, true))
             m_drawDevice->beginProgress();
@@ -290,16 +288,6 @@ void GsDevice::collectResults(const std::function<void()>& draw) {
     draw();
     for (GsView* view : m_views)
         view->setCollecting(false);
-}
-
-/// A frame in which the camera moves can't be put off, and edited entities would be missing from it. Mostly they are
-/// few, and draw themselves in a moment.
-void GsDevice::drawEdits(ZxGsDCRect* updateRect) {
-    constexpr int64_t kMoment = 10; // milliseconds
-    const auto isWaiting = [&] { return std::ranges::any_of(m_views, &GsView::isWaitingForJobs); };
-    GsMainThread* thread = GsGlobals::get().mainThread;
-    if (thread && isWaiting() && thread->finishRegenerations(isWaiting, kMoment))
-        collectResults([&] { updateViews(updateRect); });
 }
 
 void GsDevice::updateViews(ZxGsDCRect* updateRect) {

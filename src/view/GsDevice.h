@@ -95,7 +95,6 @@ private:
     std::array<int32_t, 2> capability() const;
     void updateViews(ZxGsDCRect* updateRect);
     void collectResults(const std::function<void()>& draw);
-    void drawEdits(ZxGsDCRect* updateRect);
     void waitForJobs(GsView& view);
     void unlink(GsView& view);
     void releaseDefaultView();

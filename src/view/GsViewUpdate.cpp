@@ -86,6 +86,8 @@ void GsView::drawFrames(int most, const std::function<void()>& draw) {
     const bool isExposed = mainModel() && mainModel()->viewSwitch();
     m_lighting->setPhotometric(m_interactiveRender || isExposed, isExposed);
     walkToRegenerated();
+    if (isAwaited() || !Spanlet::global()->config()->threading)
+        m_packets->removeReplaced(false); // no frame comes before the new content
     for (int count = 1;; ++count) {
         draw();
         const bool hasTextures =
@@ -102,6 +104,7 @@ void GsView::drawFrames(int most, const std::function<void()>& draw) {
     for (GsViewInvalidation::RenderType& type : m_invalidation.types)
         type.state = 0;
     m_updateStamp = GsChangeCounter::next();
+    m_packets->removeReplaced(isWaitingForJobs());
     flushChangePackets();
     if (std::exchange(m_waiting.lateChanges, false))
         invalidate();

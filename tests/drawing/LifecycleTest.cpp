@@ -5,6 +5,7 @@
 #include "frame/GsFadeSettings.h"
 #include "frame/GsVirtualDevice.h"
 #include "host/ZxDbHostApplicationServices.h"
+#include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxGsClientViewInfo.h"
 #include "host/ZxGsKernelReactor.h"
 #include "kernel/GsExports.h"
@@ -86,17 +87,35 @@ TEST_P(Lifecycle, editedEntitiesDontVanishUntilTheyAreDrawnAnew) {
     EXPECT_EQ(pixel(3, 3), kRed);
 }
 
+/// However long they take to draw themselves anew.
 TEST_P(Lifecycle, editedEntitiesStayWhileTheCameraMoves) {
     fill();
+    Entity* const slow = add(
+        {}, trueColor(kGreen), [](auto&, auto&) { std::this_thread::sleep_for(std::chrono::milliseconds(5)); },
+        rectangle(96, 96, 99, 99));
     draw();
-    for (int i = 1; i <= 20; ++i) {
-        cells[0]->changed();
-        lookAt({i % 2 * 0.1, 0, 0});
-        device->updateAsynchronously(nullptr);
-        GsGlobals::get().drawThread.load()->waitForQueueEmpty();
-        ASSERT_EQ(pixel(3, 3), kGreen) << i;
-        GetQorInternalServicesInstance()->runMainThreadRequests(1);
-    }
+    const std::pair<const char*, std::function<void()>> edits[]{
+        {"one entity", [&] { cells[0]->changed(); }},
+        {"all entities", [&] { std::ranges::for_each(cells, &Entity::changed); }},
+        {"all anew", [&] { model->invalidate(ZxGsModel::kHintAll); }},
+    };
+    for (const auto& [what, edit] : edits)
+        for (int i = 1; i <= 10; ++i) {
+            slow->changed();
+            edit();
+            lookAt({i % 2 * 0.1, 0, 0});
+            device->updateAsynchronously(nullptr);
+            GsGlobals::get().drawThread.load()->waitForQueueEmpty();
+            ASSERT_EQ(shown(), kRows * kRows) << what << ", frame " << i;
+            ASSERT_EQ(pixel(97, 97), kGreen) << what << ", frame " << i;
+            GetQorInternalServicesInstance()->runMainThreadRequests(1);
+        }
+    slow->changed();
+    db.erase(slow->objectId()); // what nobody waits for any more is gone at once
+    lookAt({0.1, 0, 0});
+    device->updateAsynchronously(nullptr);
+    GsGlobals::get().drawThread.load()->waitForQueueEmpty();
+    EXPECT_EQ(pixel(97, 97), kBackground);
 }
 
 /// The user holds the key that breaks off a redraw for some turns of the host's loop.
@@ -449,6 +468,30 @@ TEST_P(Lifecycle, entitiesMoveInTheDrawingOrder) {
         EXPECT_EQ(pixel(30, 70), c.topLeft) << c.what << " and back";
     }
     space->close();
+}
+
+TEST_P(Lifecycle, erasedLooksAreGoneAtOnce) {
+    ZxDbLayerTableRecord* const layer = db.addLayer(L"Dashed");
+    ZxDbLinetypeTableRecord* const own = db.addLinetype(L"Own", {5, -4});
+    layer->values.linetype = db.addLinetype(L"Dashes", {5, -4})->objectId();
+    add(layer->objectId(), trueColor(kRed), script::line({0, 20.5, 0}, {100, 20.5, 0}));
+    add({}, trueColor(kRed), script::line({0, 60.5, 0}, {100, 60.5, 0}))->setLinetypeId(own->objectId());
+    const auto lacksSome = [&](int y) {
+        int lacking = 0;
+        for (int x = 2; x < kSize - 2; ++x)
+            lacking += pixel(x, y) == kBackground;
+        return lacking > 0;
+    };
+    for (const auto& [linetype, y] : {std::pair{layer->values.linetype, 20}, std::pair{own->objectId(), 60}}) {
+        draw();
+        EXPECT_TRUE(lacksSome(y));
+        db.erase(linetype);
+        draw();
+        EXPECT_FALSE(lacksSome(y)) << y;
+        db.erase(linetype, false);
+        draw();
+        EXPECT_TRUE(lacksSome(y)) << y;
+    }
 }
 
 TEST_P(Lifecycle, entitiesAreNotDrawnAnewOnTheWayToADetail) {

@@ -129,14 +129,12 @@ void GsMainThread::finishRegen(GsRegenPacket& packet, bool finished) {
             packet.orderKey());
 }
 
-bool GsMainThread::finishRegenerations(const std::function<bool()>& isWaiting, int64_t milliseconds) {
+bool GsMainThread::finishRegenerations(const std::function<bool()>& isWaiting) {
     if (m_drawing > 0)
         return false;
-    const int64_t start = windows::milliseconds();
     while (isWaiting()) {
-        while (serveOne())
-            if (windows::milliseconds() - start > milliseconds)
-                return !isWaiting();
+        while (serveOne()) {
+        }
         // What isn't done yet is with the regen thread: this comes back after it, and serves the queue meanwhile.
         if (GsRegenThread* regenThread = GsGlobals::get().regenThread; isWaiting() && regenThread)
             regenThread->finishExpansions();

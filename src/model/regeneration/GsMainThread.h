@@ -4,7 +4,6 @@
 
 #include <cstdint>
 #include <functional>
-#include <limits>
 
 class GsDevice;
 class GsLODRequestPacket;
@@ -27,10 +26,9 @@ public:
     /// A level of detail is wanted that has not been made.
     void requestLOD(const GsPtr<GsLODRequestPacket>& packet);
 
-    /// Serves the queue until nobody waits for a regeneration any more. False when the time is up before, and when that
-    /// can't be: an entity that is being regenerated asks.
-    bool finishRegenerations(const std::function<bool()>& isWaiting,
-                             int64_t milliseconds = std::numeric_limits<int64_t>::max());
+    /// Serves the queue until nobody waits for a regeneration any more. False when that can't be: an entity that is
+    /// being regenerated asks.
+    bool finishRegenerations(const std::function<bool()>& isWaiting);
 
 private:
     void drawEntity(GsRegenPacket& packet);
