@@ -9,7 +9,8 @@ public:
     void setNormals(const ZxGeVector3d* normals) { m_normals = normals; }
     const ZxCmEntityColor* trueColors() const { return m_trueColors; }
     void setTrueColors(const ZxCmEntityColor* trueColors) { m_trueColors = trueColors; }
-    /// Where a material's pictures lie: 0, 0 is their lower left corner, 1, 1 the upper right one. Only channel 0 is used.
+    /// Where a material's pictures lie: 0, 0 is their lower left corner, 1, 1 the upper right one. Transforms of
+    /// mappers don't move them. Only channel 0 is used.
     const ZxGePoint3d* mappingCoords(int channel) const { return channel == 0 ? m_mappingCoords : nullptr; }
     void setMappingCoords(int channel, const ZxGePoint3d* coords) {
         if (channel == 0)

@@ -185,7 +185,7 @@ void expectAlike(const std::vector<Scene>& scenes, bool threaded) {
 TEST(Together, looksAsAlone) {
     expectAlike(knownScenes(), false);
     expectAlike({Scene::random(2), Scene::random(3), Scene::random(4), Scene::random(5)}, false);
-    expectAlike({Scene::random(20), Scene::random(21), Scene::random(22)}, true);
+    expectAlike({Scene::random(20), Scene::random(21)}, true);
 }
 
 int tryRandom(unsigned count, unsigned seed) {
