@@ -161,8 +161,9 @@ private:
             munmap(start, before);
         munmap(start + before + kChunkSize, kChunkSize - before);
         char* const memory = start + before;
-        // Touched one by one: a request for all pages keeps other threads from getting memory meanwhile, and large
-        // pages can take longer to clear than a drawing takes to fill them.
+        // One large page is there sooner than hundreds of small ones. Where the system has none, the small ones are
+        // touched one by one: a request for all of them keeps other threads from getting memory meanwhile.
+        madvise(memory, kChunkSize, MADV_HUGEPAGE);
         constexpr size_t kPage = 4096;
         for (size_t at = 0; at < kChunkSize; at += kPage)
             static_cast<volatile char*>(memory)[at] = 0;
