@@ -98,7 +98,7 @@ public:
     virtual void slot72() {}
     virtual void slot73() {}
     /// Follows rays of light. Settings must be a ZxDbLumexRenderSettings; monitor may be null. Needs
-    /// LumexToolkit::Enable(true), see raytracer/LumexToolkit.h.
+    /// LumexToolkit::Enable(true), see raytracer/LumexToolkit.h. The rectangle is one of the window.
     virtual bool renderToImage(Imvo::Image*, ZxGiDrawable* renderSettings, ZxGsRenderProgressMonitor*,
                                const ZxGsDCRect&) = 0;
     /// Null while detached.

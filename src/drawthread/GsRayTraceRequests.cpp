@@ -229,8 +229,10 @@ void GsDrawThread::captureLumexPane(GsDrawView* view, Imvo::Image& image, const 
     send("captureLumexPane", [&] {
         VYR::Devices::ATarget* picture =
             owns(view) && view->panes() ? view->panes()->rayTracePane()->picture() : nullptr;
-        if (picture && region[0] <= region[2] && region[1] <= region[3])
-            pasteIntoImage(*picture, image, {region[0], region[3]}, {region[2], region[1]}, {0, 0},
-                           upsideDown ? GsPasteOrientation::UpsideDown : GsPasteOrientation::AsItIs);
+        if (!picture || region[0] > region[2] || region[1] > region[3])
+            return;
+        const auto [x, y] = view->startOfRegion();
+        pasteIntoImage(*picture, image, {region[0] - x, region[3] - y}, {region[2] - x, region[1] - y}, {0, 0},
+                       upsideDown ? GsPasteOrientation::UpsideDown : GsPasteOrientation::AsItIs);
     });
 }

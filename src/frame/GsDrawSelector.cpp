@@ -261,7 +261,7 @@ void GsDrawView::select(ZxQorSelectionRequest& request, GsSelectionRendererData&
     }
     if (!m_selector)
         m_selector = std::make_unique<GsDrawSelector>(device);
-    m_selector->setWindow(m_visibleRegion, {m_visibleRegion[0] - m_viewport[0], m_visibleRegion[1] - m_viewport[1]});
+    m_selector->setWindow(m_visibleRegion, {float(startOfRegion()[0]), float(startOfRegion()[1])});
     m_selector->setClippingPlanes(m_clippingPlanes.Get());
     m_selector->setDrawnWorld(m_objectManagers[GsWorldType::Main]->world());
     m_selector->select(request, data, results, camera.renderCamera(), world, m_device);

@@ -113,6 +113,12 @@ void GsDrawView::placeCamera() {
         updateOutlines();
 }
 
+GsDrawCamera GsDrawView::wholeCamera() const {
+    GsDrawCamera camera(m_camera);
+    camera.update(m_geometry, m_field);
+    return camera;
+}
+
 void GsDrawView::setViewport(const Rectangle& rectangle) {
     if (rectangle == m_viewport)
         return;
@@ -133,20 +139,21 @@ void GsDrawView::setVisibleRegion(const Rectangle& rectangle) {
 void GsDrawView::clampVisibleRegion() {
     m_visibleRegion = m_wantedRegion;
     if (m_device && m_device->kind() == 0) {
-        const auto clamp = [](float& low, float& high, float limit) {
-            if (high - low <= limit)
+        const auto clamp = [](float& low, float& high, float first, float last) {
+            if (high - low <= last - first)
                 return;
-            if (low > 0) {
-                high = low + limit;
-            } else if (limit >= high) {
-                low = high - limit;
+            if (low > first) {
+                high = low + last - first;
+            } else if (last >= high) {
+                low = high - last + first;
             } else {
-                low = 0;
-                high = limit;
+                low = first;
+                high = last;
             }
         };
-        clamp(m_visibleRegion[0], m_visibleRegion[2], float(m_device->width() - 1));
-        clamp(m_visibleRegion[1], m_visibleRegion[3], float(m_device->height() - 1));
+        // A region's rows count from 1.
+        clamp(m_visibleRegion[0], m_visibleRegion[2], 0, float(m_device->width() - 1));
+        clamp(m_visibleRegion[1], m_visibleRegion[3], 1, float(m_device->height()));
     }
     placeCamera();
 }

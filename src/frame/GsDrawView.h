@@ -69,12 +69,18 @@ public:
 
     // Camera and rectangles
     GsDrawCamera& camera() { return m_camera; }
+    /// As if the window were large enough for all of the view.
+    GsDrawCamera wholeCamera() const;
     void setCamera(const GsDrawCameraGeometry& geometry, const GsDrawCameraViewport& viewport);
     const Rectangle& viewport() const { return m_viewport; }
     /// The visible region becomes the same.
     void setViewport(const Rectangle& rectangle);
     bool hasViewport() const { return m_hasViewport; }
     const Rectangle& visibleRegion() const { return m_visibleRegion; }
+    /// Where it begins, from the viewport's upper left corner: the panes' pictures do, too.
+    std::array<int, 2> startOfRegion() const {
+        return {int(m_visibleRegion[0] - m_viewport[0]), int(m_visibleRegion[1] - m_viewport[1])};
+    }
     void setVisibleRegion(const Rectangle& rectangle);
     void deviceResized() { clampVisibleRegion(); }
     /// Outlines that the picture is cut to; none: the whole region.

@@ -41,11 +41,11 @@ class Painting {
 public:
     Painting(windows::DeviceContext& device, WmfOutput& output)
         : m_output(output), m_page(device, output.parameters.width, output.parameters.height, output.covers),
-          m_context(new ADrawContext(GsGlobals::get().virtualDevice)) {
+          m_context(new ADrawContext(GsGlobals::get().virtualDevice)), m_camera(output.drawView.wholeCamera()) {
         m_pane.view = &output.drawView;
         m_pane.device = output.drawView.device();
         m_context->AddVoidAttachment(GsName::PaneContext, &m_pane);
-        ARenderCamera& camera = *output.drawView.camera().renderCamera();
+        ARenderCamera& camera = *m_camera.renderCamera();
         camera.Activate(*m_context);
         // From -1 to 1 each way to pixels, y down.
         const double width = output.parameters.width, height = output.parameters.height;
@@ -58,7 +58,7 @@ public:
         m_picture = ViewFrustum(seen, {0, 0, float(width), float(height)});
         m_context->AddVoidAttachment(ViewFrustum::PictureKey(), &m_picture);
         // Patterns that are measured on the screen look as they do there.
-        const int32_t pixels = std::max(output.drawView.camera().viewport().pixelWidth, 1);
+        const int32_t pixels = std::max(m_camera.viewport().pixelWidth, 1);
         VYR::Devices::Sys::StyleEngine()->SetView(camera.HorizontalExtent() / pixels, camera.ViewMatrix());
         if (output.drawView.curves().Count() > 0)
             m_page.context().state.clip = outlinesOf(output.drawView, width / pixels);
@@ -126,12 +126,14 @@ private:
     }
     static std::shared_ptr<const windows::DeviceContext::Outlines> outlinesOf(const GsDrawView& view, double scale) {
         auto outlines = std::make_shared<windows::DeviceContext::Outlines>();
+        const auto [left, top] = view.startOfRegion(); // from where they count
         for (int i = 0; i < view.curves().Count(); ++i) {
             VYR::Objects::ListOfPoints3D<float> points;
             outlines->emplace_back();
             if (view.curves()[i]->Tessellate(points))
                 for (const auto& p : points)
-                    outlines->back().push_back({int(std::lround(p.x * scale)), int(std::lround(p.y * scale))});
+                    outlines->back().push_back(
+                        {int(std::lround((p.x + float(left)) * scale)), int(std::lround((p.y + float(top)) * scale))});
         }
         return outlines;
     }
@@ -159,6 +161,7 @@ private:
     ViewFrustum m_picture; ///< the page
     WmfPage m_page;
     const AutoPtr<ADrawContext> m_context;
+    GsDrawCamera m_camera;
     GsPaneContext m_pane;
     uint32_t m_order = 0;
 };

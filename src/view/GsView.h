@@ -379,7 +379,7 @@ private:
     // Ray-traced pictures (GsViewRender.cpp).
     bool renderImage(Imvo::Image& image, ZxDbLumexRenderSettings& settings, ZxGsRenderProgressMonitor* monitor,
                      const ZxGsDCRect& rect);
-    /// Left, top, right, bottom from the view's upper left corner, of a part given from its lower left one.
+    /// Left, top, right, bottom from the view's upper left corner, of a part of the device.
     std::array<int32_t, 4> pixelsOfPart(const ZxGsDCRect& part) const;
     void resetDrawView();
     void invalidateMainModels();

@@ -94,9 +94,8 @@ bool takePicture(Imvo::Image& image, GsTsLumexQueue& queue, bool upsideDown) {
 } // namespace
 
 std::array<int32_t, 4> GsView::pixelsOfPart(const ZxGsDCRect& part) const {
-    const ZxGsDCRect& whole = m_renderer->rectangle();
-    const int32_t top = whole.top - whole.bottom;
-    return {part.left, top - part.top, part.right, top - part.bottom};
+    const ZxGsDCRect& whole = m_viewport.rect;
+    return {part.left - whole.left, whole.top - part.top, part.right - whole.left, whole.top - part.bottom};
 }
 
 bool GsView::renderToImage(Imvo::Image* image, ZxGiDrawable* drawable, ZxGsRenderProgressMonitor* monitor,
@@ -145,14 +144,12 @@ bool GsView::renderImage(Imvo::Image& image, ZxDbLumexRenderSettings& hostSettin
         return false;
     m_interactiveRender = true;
     const RenderedStyle style(*mainModel());
-    const ZxGsDCRect& whole = m_renderer->rectangle();
     if (image.width() > rect.right - rect.left + 1 || image.height() > rect.top - rect.bottom + 1)
         return false;
-    const int32_t left = rect.left - whole.left, top = rect.top - whole.bottom;
-    const ZxGsDCRect part{left, top - image.height() + 1, left + image.width() - 1, top};
+    const ZxGsDCRect part{rect.left, rect.top - image.height() + 1, rect.left + image.width() - 1, rect.top};
     invalidateAll();
     ending.hasDrawn = true;
-    m_device->drawComplete([&] { drawImmediate(whole); });
+    m_device->drawComplete([&] { drawImmediate(m_renderer->rectangle()); });
 
     GsLumexRenderSettings settings;
     LumexRenderSettingsTraits traits(settings);
@@ -264,9 +261,7 @@ std::unique_ptr<Imvo::Image> GsView::captureImage(const ZxGsDCPoint& offset, con
     const ZxGsDCRect area =
         moved({from.left, from.bottom, from.left + width - 1, from.bottom + height - 1}, own.left, own.bottom);
     if (fromRayTracer && m_interactiveRender) {
-        const ZxGsDCRect part{area.left - own.left, area.bottom - own.bottom, area.right - own.left,
-                              area.top - own.bottom};
-        thread->captureLumexPane(m_drawView, *image, pixelsOfPart(part), orientation != GS::kAsIs);
+        thread->captureLumexPane(m_drawView, *image, pixelsOfPart(area), orientation != GS::kAsIs);
         return image;
     }
 
@@ -278,19 +273,16 @@ std::unique_ptr<Imvo::Image> GsView::captureImage(const ZxGsDCPoint& offset, con
     }
     const auto grab = [&](const ZxGsDCRect& tile, Imvo::Image& into) {
         const ZxGsDCRect seen = intersection(tile, own);
-        const bool draws = m_device->kind() == GsDevice::kOffscreen && !isEmpty(seen) && seen.top > seen.bottom;
-        const bool isPart = draws && (width > tileWidth || height > tileHeight);
-        if (isPart)
-            m_tile = seen;
-        if (draws)
+        if (m_device->kind() == GsDevice::kOffscreen && !isEmpty(seen) && seen.top > seen.bottom) {
+            if (width > tileWidth || height > tileHeight)
+                m_tile = seen;
             m_device->drawComplete([&] { drawImmediate(seen); });
-        m_tile.reset();
+            m_tile.reset();
+        }
         // Rows count from above. Views may share a number, so this one is named by its address.
-        const ZxGsDCRect& drawn = isPart ? seen : own;
-        const ZxGsDCRect region{tile.left - drawn.left, drawn.top - tile.top, tile.right - drawn.left,
-                                drawn.top - tile.bottom};
-        thread->getSnapShot(m_device->drawDevice(), into, region, uint64_t(reinterpret_cast<uintptr_t>(m_drawView)),
-                            uint64_t(orientation));
+        const auto [left, top, right, bottom] = pixelsOfPart(tile);
+        thread->getSnapShot(m_device->drawDevice(), into, {left, top, right, bottom},
+                            uint64_t(reinterpret_cast<uintptr_t>(m_drawView)), uint64_t(orientation));
     };
     if (width <= tileWidth && height <= tileHeight) {
         grab(area, *image);

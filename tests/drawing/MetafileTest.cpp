@@ -473,14 +473,30 @@ TEST_P(MetafileTest, viewsKeepTheirOutline) {
     windows::MemoryDeviceContext paper(kSize, kSize);
     paint(page(kSize, kSize), &paper);
     int different = 0, red = 0;
+    const std::vector<uint32_t> shown = frame();
     for (size_t i = 0; i < paper.pixels().size(); ++i) {
-        const bool isRed = (frame()[i] & 0xFFFFFF) == kRed;
+        const bool isRed = (shown[i] & 0xFFFFFF) == kRed;
         red += isRed;
         different += isRed != (paper.pixels()[i] == kRed);
     }
     EXPECT_GT(red, 2000);
     EXPECT_LT(different, 250); // along the outline
     EXPECT_EQ(paper.state.clip, nullptr);
+
+    // Zoomed in until the window shows a part of the view.
+    const auto zoomed = [](const ZxGsDCPoint& p) { return ZxGsDCPoint{p.x * 2 - 60, p.y * 2 - 30}; };
+    const ZxGsDCPoint corner = zoomed({0, 0}), opposite = zoomed({kSize, kSize});
+    view->setViewport({corner.x, corner.y, opposite.x - 1, opposite.y - 1});
+    std::vector<ZxGsDCPoint> larger;
+    std::ranges::transform(outline, std::back_inserter(larger), zoomed);
+    view->setClipRegion(1, &kCorners, larger.data());
+    draw();
+    windows::MemoryDeviceContext same(kSize, kSize);
+    paint(page(kSize, kSize), &same);
+    different = 0;
+    for (size_t i = 0; i < paper.pixels().size(); ++i)
+        different += same.pixels()[i] != paper.pixels()[i];
+    EXPECT_LT(different, 250);
 }
 
 TEST_P(MetafileTest, sheetsLieOverTheirViewports) {

@@ -37,6 +37,12 @@ TEST_P(RayTraced, ImageShowsWhatTheWindowShows) {
     EXPECT_LT(different(drawn, traced, 60), 250);
     draw();
     EXPECT_EQ(different(drawn, frame(), 0), 0);
+
+    view->setViewport({-60, -30, 139, 169}); // the window shows a part
+    draw();
+    settings.values.renderLevel = 1;
+    ASSERT_TRUE(view->renderToImage(&image, &settings, nullptr, {0, 0, kSize - 1, kSize - 1}));
+    EXPECT_LT(different(frame(), words(image), 60), 400);
 }
 
 TEST_P(RayTraced, FacesKeepTheirOwnColors) {

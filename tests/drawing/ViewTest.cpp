@@ -713,6 +713,33 @@ TEST_P(View, capturesTheSamePartUpsideDown) {
     }
 }
 
+TEST_P(View, capturesWhatTheWindowShowsOfIt) {
+    for (int i = 0; i < 100; ++i)
+        add({}, trueColor(uint32_t(i % 10 * 25 << 16 | i / 10 * 25 << 8 | 0xFF)),
+            rectangle(i % 10 * 10, i / 10 * 10, i % 10 * 10 + 10, i / 10 * 10 + 10));
+    for (const auto& [left, bottom, right, top] :
+         {ZxGsDCRect{10, 20, 79, 69}, {-40, -30, 49, 39}, {50, 60, 139, 149}, {-50, -50, 149, 149}, {20, -60, 69, 89}}) {
+        view->setViewport({left, bottom, right, top});
+        view->setView({50, 50, 10}, {50, 50, 0}, {0, 1, 0}, (right - left + 1) / 3.0, (top - bottom + 1) / 3.0,
+                      ZxGsView::kParallel);
+        draw();
+        const auto image = view->captureImage({0, 0}, ZxGsDCRect(), true, GS::kAsIs, false);
+        ASSERT_TRUE(image);
+        const int x0 = std::max(left, 0), y1 = std::min(top, kSize - 1);
+        ASSERT_EQ(image->width(), std::min(right, kSize - 1) - x0 + 1);
+        ASSERT_EQ(image->height(), y1 - std::max(bottom, 0) + 1);
+        const auto rows = image->createContext(Imvo::Image::Read, image->width(), image->height(), 0, 0, 0);
+        const std::vector<uint32_t> window = frame();
+        int wrong = 0;
+        for (int y = 0; y < image->height(); ++y)
+            for (int x = 0; x < image->width(); ++x) {
+                const uint32_t shown = window[size_t((kSize - 1 - y1 + y) * kSize + x0 + x)] & 0xFFFFFF;
+                wrong += shown == kBackground || (rows->get32(x, y) & 0xFFFFFF) != shown;
+            }
+        EXPECT_EQ(wrong, 0) << left << ' ' << bottom;
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(Threading, View, testing::Bool(),
                          [](const auto& info) { return info.param ? "threaded" : "inPlace"; });
 

@@ -108,7 +108,8 @@ private:
 
     AutoPtr<VYR::Devices::ARenderCamera> cameraOf(int x, int y, int width, int height) {
         AutoPtr<VYR::Devices::ARenderCamera> camera = new VYR::Devices::ARenderCamera;
-        camera->CopyView(*m_view.camera().renderCamera());
+        GsDrawCamera whole = m_view.wholeCamera();
+        camera->CopyView(*whole.renderCamera());
         // The whole view's picture, stretched until the part fills it.
         const auto& viewport = m_view.viewport();
         const double wide = viewport[2] - viewport[0] + 1, high = viewport[3] - viewport[1] + 1;
@@ -119,7 +120,7 @@ private:
         narrow.m[3][0] = -(x0 + x1) / (x1 - x0);
         narrow.m[1][1] = 2 / (y1 - y0);
         narrow.m[3][1] = -(y0 + y1) / (y1 - y0);
-        camera->ProjectionMatrix(m_view.camera().renderCamera()->ProjectionMatrix() * narrow);
+        camera->ProjectionMatrix(whole.renderCamera()->ProjectionMatrix() * narrow);
         setLumexCameraAttributes(*camera, m_view.sceneStyle().current().tracedExposure);
         return camera;
     }
