@@ -713,5 +713,8 @@ std::unique_ptr<GsView> GsView::copyView(bool copyState, uint32_t modelMode) {
     });
     if (modelMode == 2)
         copy->m_mainModel = mainModel();
+    if (copyState)
+        for (const ZxDbObjectId layer : m_excludedLayers)
+            copy->excludeLayer(layer);
     return copy;
 }

@@ -717,8 +717,11 @@ TEST_P(View, capturesWhatTheWindowShowsOfIt) {
     for (int i = 0; i < 100; ++i)
         add({}, trueColor(uint32_t(i % 10 * 25 << 16 | i / 10 * 25 << 8 | 0xFF)),
             rectangle(i % 10 * 10, i / 10 * 10, i % 10 * 10 + 10, i / 10 * 10 + 10));
-    for (const auto& [left, bottom, right, top] :
-         {ZxGsDCRect{10, 20, 79, 69}, {-40, -30, 49, 39}, {50, 60, 139, 149}, {-50, -50, 149, 149}, {20, -60, 69, 89}}) {
+    for (const auto& [left, bottom, right, top] : {ZxGsDCRect{10, 20, 79, 69},
+                                                   {-40, -30, 49, 39},
+                                                   {50, 60, 139, 149},
+                                                   {-50, -50, 149, 149},
+                                                   {20, -60, 69, 89}}) {
         view->setViewport({left, bottom, right, top});
         view->setView({50, 50, 10}, {50, 50, 0}, {0, 1, 0}, (right - left + 1) / 3.0, (top - bottom + 1) / 3.0,
                       ZxGsView::kParallel);

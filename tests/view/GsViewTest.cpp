@@ -3,9 +3,10 @@
 #include "common/GsGlobals.h"
 #include "common/GsViewStampTable.h"
 #include "host/ZxArray.h"
-#include "host/ZxDbDatabase.h"
 #include "host/ZxDbExtents.h"
 #include "host/ZxDbFunctions.h"
+#include "host/ZxDbLayerTableRecord.h"
+#include "host/ZxDbLayerTableRecord.h"
 #include "host/ZxGiVisualStyle.h"
 #include "model/GsModel.h"
 #include "scene/state/GsTraitsStack.h"
@@ -272,8 +273,12 @@ TEST_F(GsViewTest, CopiesShowTheSameWithoutDisturbingTheOriginal) {
     ScriptedEntity<> entity;
     view->add(&entity, model.get());
     view->setView({1, 2, 3}, {0, 0, 0}, {0, 1, 0}, 5, 6, ZxGsView::kPerspective);
+    ZxDbDatabase database;
+    const ZxDbObjectId frozen = database.addLayer(L"Frozen", ZxCmEntityColor())->objectId();
+    view->excludeLayer(frozen);
     view->beginInteractivity(0);
     std::unique_ptr<GsView> copy(static_cast<GsView*>(view->clone(true, 2)));
+    EXPECT_TRUE(copy->isLayerExcluded(frozen));
     EXPECT_TRUE(view->isInteractive());
     EXPECT_FALSE(copy->isInteractive());
     EXPECT_EQ(copy->ownerView(), view.get());
