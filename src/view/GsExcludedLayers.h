@@ -28,6 +28,12 @@ public:
         const auto found = m_layers.find(layer);
         return found == m_layers.end() ? 0 : found->second.stamp;
     }
+    template <typename F>
+    void forEach(F&& f) const {
+        for (const auto& [id, layer] : m_layers)
+            if (layer.isExcluded)
+                f(id);
+    }
     /// Shows all again; `tell` hears of those that were hidden.
     template <typename Tell>
     void clear(Tell&& tell) {

@@ -714,7 +714,6 @@ std::unique_ptr<GsView> GsView::copyView(bool copyState, uint32_t modelMode) {
     if (modelMode == 2)
         copy->m_mainModel = mainModel();
     if (copyState)
-        for (const ZxDbObjectId layer : m_excludedLayers)
-            copy->excludeLayer(layer);
+        m_excludedLayers.forEach([&](ZxDbObjectId layer) { copy->excludeLayer(layer); });
     return copy;
 }
