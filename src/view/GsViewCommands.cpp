@@ -190,6 +190,8 @@ void GsView::zoomToExtents(const ZxGePoint3d& a, const ZxGePoint3d& b) {
     const double wanted = std::max(size.y + 2 * margin, (size.x + 2 * margin) / aspect);
     const ZxGePoint3d centre = box.minPoint() + size * 0.5;
     moveCamera(centre - viewingMatrix() * target());
+    if (wanted <= kNothing)
+        return; // of a point: it is in the middle now, as large as before
     const double seen = wanted * (1 - 1 / (double(rect.top) - rect.bottom)); // up to the middle of the last pixels
     const double distance = isPerspective() ? distanceThatShows(m_parameters, a, b, seen * aspect, seen) : 0;
     editSetup(m_parameters, [&](GsViewSetup& setup) {
@@ -206,8 +208,10 @@ void GsView::zoomToWindow(const ZxGePoint2d& a, const ZxGePoint2d& b) {
         return;
     const double dx = std::abs(a.x - b.x);
     const double dy = std::abs(a.y - b.y);
-    if (dx <= kNothing || dy <= kNothing)
+    if (dx <= kNothing || dy <= kNothing) {
+        m_parameters.refusedChange = true;
         return;
+    }
     const ZxGePoint2d centre(std::min(a.x, b.x) + dx / 2, std::min(a.y, b.y) + dy / 2);
     const ZxGeMatrix3d toDevice = worldToDeviceMatrix();
     const ZxGeMatrix3d toWorld = toDevice.inverse();

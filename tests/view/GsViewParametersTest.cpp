@@ -70,7 +70,7 @@ TEST(GsViewParameters, CommandsMoveEyeTargetAndField) {
         {"turn up", [](auto& p) { p.turnCamera(0, -std::numbers::pi / 2); }, eye, {0, 5, 5}, 1, false},
         {"endless turn", [=](auto& p) { p.turnCamera(kInfinity, 0); }, eye, origin, 1, true},
         {"eye on target", apply([](GsViewSetup& s) { s.eyePosition = s.target; }), eye, origin, 1, true},
-        {"field without number", apply([](GsViewSetup& s) { s.fieldWidth = std::nan(""); }), eye, origin, 1, false},
+        {"field without number", apply([](GsViewSetup& s) { s.fieldWidth = std::nan(""); }), eye, origin, 1, true},
         {"new eye",
          apply([](GsViewSetup& s) {
              s.eyePosition = {3, 4, 0};

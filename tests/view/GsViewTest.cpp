@@ -230,6 +230,14 @@ TEST_F(GsViewTest, CameraCommandsFitBoxesAndWindows) {
     EXPECT_EQ(view->frontClipDistance(), 0);
     EXPECT_TRUE(view->takeRefusedChange());
     EXPECT_FALSE(view->takeRefusedChange());
+    // A point has a middle, but no size; a window without an area shows nothing.
+    const double width = view->fieldWidth();
+    view->zoomToExtents({5, 6, 0}, {5, 6, 0});
+    EXPECT_FALSE(view->takeRefusedChange());
+    EXPECT_NEAR((view->target() - ZxGePoint3d(5, 6, 0)).length(), 0, 1e-9);
+    view->zoomToWindow({5, 5}, {5, 5});
+    EXPECT_TRUE(view->takeRefusedChange());
+    EXPECT_EQ(view->fieldWidth(), width);
 }
 
 TEST_F(GsViewTest, AnUpdateWalksWhatChangedAndNothingElse) {

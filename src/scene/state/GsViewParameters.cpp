@@ -52,11 +52,10 @@ void GsViewParameters::read(GsViewSetup& setup) const {
 
 void GsViewParameters::apply(const GsViewSetup& setup) {
     const ZxGePoint3d up(setup.upVector.x, setup.upVector.y, setup.upVector.z);
-    if (!isFinitePoint(setup.eyePosition) || !isFinitePoint(setup.target) || !isFinitePoint(up))
+    if (!isFinitePoint(up) || !isFiniteNumber(setup.frontClipDistance) || !isFiniteNumber(setup.backClipDistance)) {
+        refusedChange = true;
         return;
-    for (double size : {setup.fieldWidth, setup.fieldHeight, setup.frontClipDistance, setup.backClipDistance})
-        if (!isFiniteNumber(size))
-            return;
+    }
     if (!validate(setup))
         return;
     frontClipOn.set(setup.frontClipOn);
