@@ -10,7 +10,6 @@
 #include "frame/GsImageBuffers.h"
 #include "host/Spanlet.h"
 #include "host/ZxCmEntityColor.h"
-#include "host/ZxDbDatabase.h"
 #include "host/ZxDbGlobals.h"
 #include "host/ZxDbHostApplicationServices.h"
 #include "host/ZxGiLineAttrUtils.h"

@@ -4,7 +4,6 @@
 #include "common/GsDoor.h"
 #include "common/GsDriverModules.h"
 #include "common/GsGlobals.h"
-#include "host/Spanlet.h"
 #include "host/ZxGsHostCallbacks.h"
 #include "images/GsRasterImageRegistry.h"
 #include "model/GsModel.h"

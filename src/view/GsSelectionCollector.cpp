@@ -1,6 +1,5 @@
 #include "view/GsSelectionCollector.h"
 
-#include "drawables/attributes/GsAttributes.h"
 #include "drawables/attributes/findOuterMarker.h"
 #include "drawables/primitives/GsMergedShapes.h"
 #include "frame/GsLayerFilter.h"
@@ -8,7 +7,6 @@
 #include "host/ZxQorSelectionRequest.h"
 #include "model/GsModel.h"
 #include "render/meshes/SimpleMesh.h"
-#include "render/objects/SceneFlags.h"
 #include "render/scene/SelectionContext.h"
 #include "scene/GsGeometry.h"
 #include "scene/GsInstance.h"

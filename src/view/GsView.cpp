@@ -3,25 +3,18 @@
 #include "common/GsGlobals.h"
 #include "common/assertMainThread.h"
 #include "drawables/attributes/GsPlotStyles.h"
-#include "drawthread/GsDrawThread.h"
 #include "frame/GsDrawView.h"
 #include "host/Spanlet.h"
 #include "host/ZxArray.h"
-#include "host/ZxDbExtents.h"
 #include "host/ZxDbHostApplicationServices.h"
 #include "host/ZxGiDrawable.h"
 #include "host/ZxQorIntGraphicsKernel.h"
 #include "model/GsModel.h"
-#include "model/attributes/GsBackgroundNode.h"
-#include "model/attributes/GsVisualStyleNode.h"
 #include "model/regeneration/GsMainThread.h"
 #include "model/regeneration/GsRegenPacket.h"
-#include "scene/GsChangePacketCollector.h"
 #include "scene/GsNodeRegistry.h"
 #include "scene/GsViewAction.h"
 #include "scene/GsViewModelEntry.h"
-#include "scene/state/GsRendition.h"
-#include "scene/state/GsTraitsStack.h"
 #include "scene/state/GsViewLighting.h"
 #include "scene/state/GsViewportSnapshot.h"
 #include "shading/GsMaterialSet.h"
@@ -30,7 +23,6 @@
 #include "view/GsRenderer.h"
 #include "windows/Window.h"
 #include "worlds/GsLayerColorContext.h"
-#include "worlds/GsLocaleStrategy.h"
 
 #include <algorithm>
 #include <thread>
@@ -449,6 +441,39 @@ void GsView::updateIfPending() {
     const GsDoor door;
     if (m_waiting.mainWalk)
         updateOnDevice(nullptr);
+}
+
+std::unique_ptr<GsView> GsView::copyView(bool copyState, uint32_t modelMode) {
+    auto copy = std::make_unique<GsView>(&m_viewport.clientInfo);
+    copy->m_ownerView = m_ownerView ? m_ownerView : this;
+    copy->ownerView()->m_copies.push_back(copy.get());
+    copy->m_hostAccess.host = m_hostAccess.host;
+    if (copyState) {
+        copy->m_parameters.assign(m_parameters);
+        copy->m_drawnParameters.assign(m_drawnParameters);
+        copy->m_viewChanged = m_viewChanged;
+        copy->m_waiting.cameraTurn = m_waiting.cameraTurn;
+        copy->m_style = m_style;
+        copy->m_visualStyleStamp = m_visualStyleStamp;
+        copy->m_background.id = m_background.id;
+        copy->m_background.node = m_background.node;
+        copy->m_colors = m_colors;
+        copy->m_viewport.assign(m_viewport);
+        copy->m_hasPixels = m_hasPixels;
+        copy->m_lighting->copyFrom(*m_lighting);
+        copy->m_transforms.setViewportOrigin(m_viewport.rect.value.left, m_viewport.rect.value.bottom);
+        copy->m_transforms.resetStack(copy->m_parameters.mirrorMatrix());
+    }
+    findShown([&](const GsViewEntry& entry) {
+        if (modelMode == 2 || (modelMode == 1 && entry.model == mainModel()))
+            copy->add(entry.drawable.get(), entry.model.get());
+        return false;
+    });
+    if (modelMode == 2)
+        copy->m_mainModel = mainModel();
+    if (copyState)
+        m_excludedLayers.forEach([&](ZxDbObjectId layer) { copy->excludeLayer(layer); });
+    return copy;
 }
 
 ZxGsView* GsView::clone(bool copyState, uint32_t modelMode) {

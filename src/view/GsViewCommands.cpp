@@ -4,7 +4,6 @@
 #include "host/ZxDbExtents.h"
 #include "host/ZxGePoint2d.h"
 #include "model/GsModel.h"
-#include "model/GsStdGenericNode.h"
 #include "model/GsVisitorBounds.h"
 #include "scene/GsNodeRegistry.h"
 #include "view/GsView.h"

@@ -7,10 +7,8 @@
 #include "frame/GsSelectionRendererData.h"
 #include "frame/GsTsSelectionDeque.h"
 #include "host/GsSelectionHit.h"
-#include "host/ZxGiDrawable.h"
 #include "host/ZxQorSelectionRequest.h"
 #include "model/GsModel.h"
-#include "scene/GsChangePacketCollector.h"
 #include "scene/GsInstance.h"
 #include "scene/GsInstancePool.h"
 #include "scene/GsNodeInstance.h"
@@ -19,7 +17,6 @@
 #include "view/GsSelectionData.h"
 #include "view/GsView.h"
 #include "worlds/GsDrawableRenderNode.h"
-#include "worlds/GsWorldTypes.h"
 
 #include <algorithm>
 #include <utility>

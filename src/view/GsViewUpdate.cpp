@@ -684,36 +684,3 @@ void GsView::syncDrawCamera() {
     m_lighting->showDefaultLights(*m_drawView);
     thread->setClipRegion(m_drawView, m_viewport.drawViewClip());
 }
-
-std::unique_ptr<GsView> GsView::copyView(bool copyState, uint32_t modelMode) {
-    auto copy = std::make_unique<GsView>(&m_viewport.clientInfo);
-    copy->m_ownerView = m_ownerView ? m_ownerView : this;
-    copy->ownerView()->m_copies.push_back(copy.get());
-    copy->m_hostAccess.host = m_hostAccess.host;
-    if (copyState) {
-        copy->m_parameters.assign(m_parameters);
-        copy->m_drawnParameters.assign(m_drawnParameters);
-        copy->m_viewChanged = m_viewChanged;
-        copy->m_waiting.cameraTurn = m_waiting.cameraTurn;
-        copy->m_style = m_style;
-        copy->m_visualStyleStamp = m_visualStyleStamp;
-        copy->m_background.id = m_background.id;
-        copy->m_background.node = m_background.node;
-        copy->m_colors = m_colors;
-        copy->m_viewport.assign(m_viewport);
-        copy->m_hasPixels = m_hasPixels;
-        copy->m_lighting->copyFrom(*m_lighting);
-        copy->m_transforms.setViewportOrigin(m_viewport.rect.value.left, m_viewport.rect.value.bottom);
-        copy->m_transforms.resetStack(copy->m_parameters.mirrorMatrix());
-    }
-    findShown([&](const GsViewEntry& entry) {
-        if (modelMode == 2 || (modelMode == 1 && entry.model == mainModel()))
-            copy->add(entry.drawable.get(), entry.model.get());
-        return false;
-    });
-    if (modelMode == 2)
-        copy->m_mainModel = mainModel();
-    if (copyState)
-        m_excludedLayers.forEach([&](ZxDbObjectId layer) { copy->excludeLayer(layer); });
-    return copy;
-}
