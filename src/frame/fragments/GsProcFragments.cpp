@@ -26,9 +26,17 @@ AVirtualDevice* deviceOf(ScriptInterpreter* interpreter) {
     return interpreter && interpreter->DrawContext() ? interpreter->DrawContext()->VirtualDevice() : nullptr;
 }
 
+// Graphs give inputs and outputs other names: each fragment lists its own in the order in which it adds them.
+
 /// Hands its target on, after filling a rectangle of it or all around the rectangle.
 class RegionClearingFragment : public AProcFragment {
     VYR_INTERFACE(RegionClearingFragment, AProcFragment, L"RegionClearingFragment")
+    struct In {
+        enum { target, finalDesc, clearFlag, fillingEnabled, invertRegion, fillingRegion, fillingColor };
+    };
+    struct Out {
+        enum { output };
+    };
     RegionClearingFragment() {
         Name(GsName::QUOR_RegionClearingFragment);
         newInParameter(*this, GsName::final, kTarget);
@@ -45,22 +53,22 @@ class RegionClearingFragment : public AProcFragment {
 
     bool Run(ScriptInterpreter* interpreter) override {
         AVirtualDevice* device = deviceOf(interpreter);
-        ATarget* target = Input(GsName::final)->AsTarget();
+        ATarget* target = Input(In::target)->AsTarget();
         if (!device || !target)
             return true;
-        Output(GsName::Output)->AsTarget(target);
-        const auto flags = uint32_t(Input(GsName::clearFlag)->AsInt());
-        const SBox2 region = Input(GsName::fillingRegion)->AsBox2();
+        Output(Out::output)->AsTarget(target);
+        const auto flags = uint32_t(Input(In::clearFlag)->AsInt());
+        const SBox2 region = Input(In::fillingRegion)->AsBox2();
         const int x0 = int(region.minX), y0 = int(region.minY), x1 = int(region.maxX), y1 = int(region.maxY);
-        if (!Input(GsName::fillingEnabled)->AsBool() || flags == 0 || x0 == x1 || y0 == y1)
+        if (!Input(In::fillingEnabled)->AsBool() || flags == 0 || x0 == x1 || y0 == y1)
             return true;
         interpreter->BindColor(target);
-        const float4 color = Input(GsName::fillingColor)->AsFloat4();
+        const float4 color = Input(In::fillingColor)->AsFloat4();
         const auto clear = [&](int left, int top, int right, int bottom) {
             if (left < right && top < bottom)
                 device->ClearRect(left, top, right, bottom, flags, color, 1.0f, 0);
         };
-        if (!Input(GsName::invertRegion)->AsBool()) {
+        if (!Input(In::invertRegion)->AsBool()) {
             clear(x0, y0, x1, y1);
             return true;
         }
@@ -81,6 +89,21 @@ class RegionClearingFragment : public AProcFragment {
 /// A square below the scene, large enough for what it mirrors or what casts shadows on it.
 class GroundPlaneFragment : public AProcFragment {
     VYR_INTERFACE(GroundPlaneFragment, AProcFragment, L"GroundPlaneFragment")
+    struct In {
+        enum {
+            groundPlaneAxis,
+            groundPlaneRadius,
+            groundPlaneOffset,
+            flipGroundPlane,
+            world,
+            isEnabled,
+            isTransparency,
+            groundPlaneColor
+        };
+    };
+    struct Out {
+        enum { groundPlane, world, plane, useClippingPlane, useDoubleClippingPlane, clippingPlane };
+    };
     explicit GroundPlaneFragment(const UString* name) {
         Name(name);
         newInParameter(*this, GsName::GroundPlaneAxis, kInt)->AsInt(2);
@@ -103,23 +126,23 @@ class GroundPlaneFragment : public AProcFragment {
     bool IsInitialized() override { return true; }
 
     bool Run(ScriptInterpreter* interpreter) override {
-        IWorld* world = Input(GsName::world)->AsWorld();
-        const bool enabled = Input(GsName::IsEnabled)->AsBool();
-        const State state = {Input(GsName::GroundPlaneAxis)->AsInt(),
-                             Input(GsName::GroundPlaneRadius)->AsDouble(),
-                             Input(GsName::GroundPlaneOffset)->AsDouble(),
-                             Input(GsName::FlipGroundPlane)->AsBool(),
+        IWorld* world = Input(In::world)->AsWorld();
+        const bool enabled = Input(In::isEnabled)->AsBool();
+        const State state = {Input(In::groundPlaneAxis)->AsInt(),
+                             Input(In::groundPlaneRadius)->AsDouble(),
+                             Input(In::groundPlaneOffset)->AsDouble(),
+                             Input(In::flipGroundPlane)->AsBool(),
                              enabled,
                              world,
                              world ? world->WorldBoxInvalidateCount() : 0};
-        if (Output(GsName::GroundPlane)->AsWorld() && state == m_built)
+        if (Output(Out::groundPlane)->AsWorld() && state == m_built)
             return true;
         if (!enabled) {
             m_built = state;
             const AutoPtr<ARenderList> none = new ARenderList;
-            Output(GsName::GroundPlane)->AsWorld(none.Get());
-            Output(GsName::World)->AsWorld(world);
-            Output(GsName::Plane)->AsDouble4({0, 0, 1, 0});
+            Output(Out::groundPlane)->AsWorld(none.Get());
+            Output(Out::world)->AsWorld(world);
+            Output(Out::plane)->AsDouble4({0, 0, 1, 0});
             return true;
         }
         if (!world)
@@ -145,15 +168,15 @@ class GroundPlaneFragment : public AProcFragment {
                                                                            float3(second * (2 * size)), float3(normal));
         const AutoPtr<BoundedPlaneNode<float>> node = new BoundedPlaneNode<float>(plane.Get());
         node->mFlags |= 0x08000000;
-        if (Input(GsName::IsTransparency)->AsBool())
+        if (Input(In::isTransparency)->AsBool())
             makeTransparent(*node, deviceOf(interpreter));
         list->Add(node.Get());
-        Output(GsName::GroundPlane)->AsWorld(list.Get());
-        Output(GsName::World)->AsWorld(world);
-        Output(GsName::Plane)->AsDouble4(equation);
-        Output(GsName::useClippingPlane)->AsBool(true);
-        Output(GsName::useDoubleClippingPlane)->AsBool(true);
-        Output(GsName::clippingPlane)->AsDouble4(equation);
+        Output(Out::groundPlane)->AsWorld(list.Get());
+        Output(Out::world)->AsWorld(world);
+        Output(Out::plane)->AsDouble4(equation);
+        Output(Out::useClippingPlane)->AsBool(true);
+        Output(Out::useDoubleClippingPlane)->AsBool(true);
+        Output(Out::clippingPlane)->AsDouble4(equation);
         return true;
     }
 
@@ -181,7 +204,7 @@ private:
             }
             node.EffectInst(effect.Get());
         }
-        const float4 color = Input(GsName::GroundPlaneColor)->AsFloat4();
+        const float4 color = Input(In::groundPlaneColor)->AsFloat4();
         const auto byte = [](float value) { return uint32_t(int(value * 255.0f)) & 0xFF; };
         node.AddVoidAttachment(GsName::kAlwaysReceivingShadow, std::intptr_t(1));
         node.AddVoidAttachment(GsName::kObjectColor, std::intptr_t(byte(color.w) << 24 | byte(color.x) << 16 |
@@ -194,6 +217,12 @@ private:
 /// The view's camera behind a mirror.
 class ReflectCameraFragment : public AProcFragment {
     VYR_INTERFACE(ReflectCameraFragment, AProcFragment, L"ReflectCameraFragment")
+    struct In {
+        enum { camera, reflectionPlane, world };
+    };
+    struct Out {
+        enum { reflectedCamera };
+    };
     ReflectCameraFragment() {
         Name(GsName::QUOR_ReflectCameraFragment);
         newInParameter(*this, GsName::camera, kCamera);
@@ -206,11 +235,11 @@ class ReflectCameraFragment : public AProcFragment {
     bool IsInitialized() override { return true; }
 
     bool Run(ScriptInterpreter*) override {
-        auto* camera = dynamic_cast<ARenderCamera*>(Input(GsName::camera)->AsCamera());
+        auto* camera = dynamic_cast<ARenderCamera*>(Input(In::camera)->AsCamera());
         if (!camera)
             return false;
-        const double4 plane = Input(GsName::reflectionPlane)->AsDouble4();
-        if (Output(GsName::ReflectedCamera)->AsCamera() && m_source.Get() == camera && m_plane == plane)
+        const double4 plane = Input(In::reflectionPlane)->AsDouble4();
+        if (Output(Out::reflectedCamera)->AsCamera() && m_source.Get() == camera && m_plane == plane)
             return true;
         m_source = camera;
         m_plane = plane;
@@ -223,7 +252,7 @@ class ReflectCameraFragment : public AProcFragment {
         const double3 eye = mirrored(row(3), plane.w), direction = mirrored(row(2), 0), right = mirrored(row(0), 0);
         const AutoPtr<ARenderCamera> reflected = new ARenderCamera(*camera);
         reflected->ViewMatrix(Matrix4<double>::ComputeViewMatrix(eye, direction, Cross(direction, right)));
-        Output(GsName::ReflectedCamera)->AsCamera(reflected.Get());
+        Output(Out::reflectedCamera)->AsCamera(reflected.Get());
         return true;
     }
 
