@@ -145,11 +145,18 @@ void GsPrimitiveBatcher::addToOthers(GsPtr<GsDrawable> drawable) {
     }
 }
 
-bool GsPrimitiveBatcher::mayJoin(const GsGeometryMarks& first, const GsGeometryMarks& next) const {
+bool GsPrimitiveBatcher::mayJoin(GsGeometryMarks first, GsGeometryMarks next) const {
     constexpr uint32_t runsOn = GsGeometry::kContinuousLinetype | GsGeometry::kEndToEnd;
     // Joined to its neighbour, a line whose dashes run on would go on with the neighbour's.
-    return first == next && (next.primitiveFlags & runsOn) != GsGeometry::kContinuousLinetype &&
-           !((next.primitiveFlags & GsGeometry::kEndToEnd) && hasDashes(m_view.traits().top()));
+    if ((next.primitiveFlags & runsOn) == GsGeometry::kContinuousLinetype)
+        return false;
+    if ((first.primitiveFlags | next.primitiveFlags) & GsGeometry::kEndToEnd) {
+        if (hasDashes(m_view.traits().top()))
+            return false;
+        first.primitiveFlags &= ~runsOn;
+        next.primitiveFlags &= ~runsOn;
+    }
+    return first == next;
 }
 
 void GsPrimitiveBatcher::batchPoint(GsPtr<GsDrawable> drawable) {

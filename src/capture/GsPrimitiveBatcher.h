@@ -67,7 +67,7 @@ private:
     void batchPolyline(GsPtr<GsDrawable> drawable);
     void batchPoint(GsPtr<GsDrawable> drawable);
     /// Whether a point or polyline marked like that may become one with those of the open run.
-    bool mayJoin(const GsGeometryMarks& first, const GsGeometryMarks& next) const;
+    bool mayJoin(GsGeometryMarks first, GsGeometryMarks next) const;
     bool mayJoinPolylines(const GsGeometryMarks& next) const;
     /// It isn't the only one any more.
     void gatherOnly();

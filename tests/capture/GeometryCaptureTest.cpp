@@ -42,7 +42,7 @@ TEST(GeometryCapture, recordsWhatTheEntityDraws) {
          "GsLinestrip 0,0 1,0 2,0 | 5,0 6,0#7\n"},
         {"segments count on from the base marker",
          {script::polyline({{5, 5, 0}, {6, 5, 0}, {6, 6, 0}}, 10), script::polyline({{5, 7, 0}, {6, 7, 0}}, 20)},
-         "GsPolyline 5,5 6,5#10 6,6#11\nGsPolyline 5,7 6,7#20\n"},
+         "GsLinestrip 5,5 6,5#10 6,6#11 | 5,7 6,7#20\n"},
         {"a closed outline begins with its closing line",
          {unfilled, script::polygon({{0, 0, 0}, {4, 0, 0}, {4, 4, 0}})},
          "GsLinestrip 4,4 0,0 4,0 4,4\n"},
