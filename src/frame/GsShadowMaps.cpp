@@ -180,17 +180,19 @@ Range rangeOf(const double4& plane, const SBox3& box) {
     return {at - away, at + away};
 }
 
-/// Calls the function with the box of each node that passes the test and has none of the flags. Things that share a
-/// mesh come one by one where that reaches out of the sides: what is seen of them doesn't depend on with whom they are
-/// drawn. Each side is a plane whose positive half counts.
-void forEachBox(IWorld* world, uint32_t withoutFlags, std::span<const double4> sides, const ASpatialCell::Test& test,
-                const std::function<void(const SBox3&)>& function) {
+/// Calls the function with the box of each node that passes the test, has none of the flags and is no simpler than
+/// that. Things that share a mesh come one by one where that reaches out of the sides: what is seen of them doesn't
+/// depend on with whom they are drawn. Each side is a plane whose positive half counts.
+void forEachBox(IWorld* world, uint32_t withoutFlags, int simplest, std::span<const double4> sides,
+                const ASpatialCell::Test& test, const std::function<void(const SBox3&)>& function) {
     const auto visit = [&](ARenderNode& node) {
         const SBox3 box = node.mFlags & withoutFlags ? SBox3() : node.WorldBox();
         if (box.IsEmpty() || !box.IsBounded() || !test(box))
             return;
         auto* drawn = InterfaceOf<GeometryNode>(&node);
         const auto* mesh = drawn ? InterfaceOf<SimpleMesh>(drawn->RenderGeometry()) : nullptr;
+        if (mesh && mesh->PrimitiveType() < simplest)
+            return;
         if (!mesh || !mesh->HasItems() ||
             std::ranges::all_of(sides, [&](const double4& side) { return rangeOf(side, box).least >= 0; }))
             return function(box);
@@ -306,7 +308,8 @@ std::vector<double3> computeSeenCorners(IWorld& world, const ARenderCamera& came
         return !(both == box) &&
                std::ranges::all_of(sides, [&](const double4& side) { return rangeOf(side, own).most >= 0; });
     };
-    forEachBox(&world, withoutFlags, sides, addsToBox, [&](const SBox3& own) {
+    // Shadows are seen on faces: lines around a site would take all the map, too.
+    forEachBox(&world, withoutFlags | NotDrawn, kTriangleList, sides, addsToBox, [&](const SBox3& own) {
         if (Length(own.mMax - own.mMin) / 2 * scale >= kSmallest * Dot(w, double4((own.mMin + own.mMax) * 0.5, 1)))
             box.IncludeBox(own);
     });
@@ -499,7 +502,7 @@ bool computeLightViewProjection(ARenderCamera& camera, const BasicLightPropertie
             return box.mMin.x <= held.mMax.x && box.mMax.x >= held.mMin.x && box.mMin.y <= held.mMax.y &&
                    box.mMax.y >= held.mMin.y;
         };
-        forEachBox(scene.world, NoShadowCast | NonSpatial, sides, isHeld, [&](const SBox3& box) {
+        forEachBox(scene.world, NoShadowCast | NonSpatial, kPointList, sides, isHeld, [&](const SBox3& box) {
             corners.clear();
             addCorners(corners, box, sides);
             for (const double3& corner : corners)

@@ -72,7 +72,10 @@ public:
     /// What regenerations on other threads read; guarded by its own lock.
     GsViewportSnapshot& snapshot() noexcept override { return *m_snapshot; }
     void setRenderer(std::unique_ptr<GsRenderer> renderer);
-    void setDrawView(GsDrawView* drawView) noexcept { m_drawView = drawView; }
+    void setDrawView(GsDrawView* drawView) noexcept {
+        m_drawView = drawView;
+        m_colors.foregroundAttribute = {}; // a new one is told the colours in the next frame, also those of a copy
+    }
     const std::vector<std::unique_ptr<GsViewEntry>>& entries(uint32_t renderType) const {
         return m_entries[renderType];
     }

@@ -4,6 +4,7 @@
 #include "host/Spanlet.h"
 #include "host/ZxDbHostApplicationServices.h"
 #include "host/ZxGiClipBoundary.h"
+#include "host/ZxGiVisualStyle.h"
 #include "host/ZxGsHostCallbacks.h"
 #include "host/ZxGsKernelReactor.h"
 #include "host/ZxQorIntView.h"
@@ -246,6 +247,29 @@ TEST_P(HostCalls, copiesOfViewsStandInWindows) {
         other->update(nullptr, false);
         kernel->deleteDevice(other);
     }
+}
+
+TEST_P(HostCalls, copiesOfViewsHideLinesBehindFacesInTheBackgroundsColour) {
+    device->setBackgroundColor(0xFF604020);
+    ZxGiVisualStyle hidden;
+    hidden.setTrait(ZxGiVisualStyle::kFaceColors, ZxGiVisualStyle::kBackgroundColor);
+    hidden.setTrait(ZxGiVisualStyle::kEdges, ZxGiVisualStyle::kFacetEdges);
+    hidden.setTrait(ZxGiVisualStyle::kFaces, ZxGiVisualStyle::kUnlitFaces);
+    view->setVisualStyle(hidden);
+    add({}, trueColor(kGreen), [](auto&, auto& geometry) {
+        geometry.box({20, 20, 0}, {60, 0, 0}, {0, 60, 0}, {0, 0, 10});
+    });
+    draw();
+    const std::vector<uint32_t> shown = frame();
+    EXPECT_EQ(pixel(50, 50), 0x204060u);
+    ZxGsView* copy = view->clone(true, 1);
+    device->erase(view);
+    device->add(copy);
+    draw();
+    EXPECT_EQ(frame(), shown);
+    device->erase(copy);
+    kernel->deleteView(copy);
+    device->add(view);
 }
 
 TEST_P(HostCalls, windowsAreMinimised) {

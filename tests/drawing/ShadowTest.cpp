@@ -2,6 +2,7 @@
 
 #include "host/Spanlet.h"
 #include "host/ZxDbEntityClasses.h"
+#include "host/ZxDbLayerTableRecord.h"
 #include "host/ZxDbViewport.h"
 #include "host/ZxGiLightTraits.h"
 #include "host/ZxGiSceneStyleTraits.h"
@@ -306,6 +307,30 @@ TEST_P(Shadows, AreAsSharpAmongThingsDrawnTogether) {
     draw();
     keep("apart", frame());
     EXPECT_EQ(different(together, frame(), 8), 0);
+}
+
+TEST_P(Shadows, AreAsSharpWithinLinesAroundTheSiteAndBesideWhatIsOff) {
+    light<ZxGiDistantLightTraits>(kDistantLight, [](auto& light) {
+        light.setLightDirection({0.7, 0.4, -1});
+        light.setShadowParameters(shadows());
+    });
+    view->setView({15, 15, 60}, {15, 15, 0}, {0, 1, 0}, 25, 25, ZxGsView::kPerspective);
+    add({}, trueColor(0xC0C0C0), face(0, 0, 30, 30));
+    add({}, trueColor(0x6060C0), box({13, 13, 0}, {15, 15, 4}));
+    draw();
+    const std::vector<uint32_t> alone = frame();
+    keep("alone", alone);
+    const auto site = [](double z) {
+        return std::vector<ZxGePoint3d>{{-9000, -9000, z}, {9000, -9000, z}, {9000, 9000, z}, {-9000, 9000, z}};
+    };
+    ZxDbLayerTableRecord* off = db.addLayer(L"Off");
+    off->setOff(true);
+    add({}, ::script::polygon(site(-2)))->setLayerId(off->objectId());
+    for (int i = 0; i < 4; ++i)
+        add({}, ::script::line(site(-1)[size_t(i)], site(-1)[size_t(i + 1) % 4]));
+    draw();
+    keep("on-its-site", frame());
+    EXPECT_LT(different(alone, frame(), 60), 10);
 }
 
 TEST_P(Shadows, AreAsSharpAsEverOnceTheViewRests) {
