@@ -3,6 +3,7 @@
 #include "render/geometry/Matrix4.h"
 #include "windows/DeviceContext.h"
 
+#include <algorithm>
 #include <cmath>
 #include <functional>
 #include <vector>
@@ -18,8 +19,10 @@ public:
     double operator()(const VYR::Objects::double3& place) const;
     /// That place of the page, as high as the other one.
     VYR::Objects::double3 levelWith(const VYR::Objects::double3& other, double x, double y) const;
-    /// Whether these are one height: no depth buffer tells them apart.
-    bool isSame(double a, double b) const { return std::abs(a - b) <= (m_isPerspective ? std::abs(a) : 1) * m_same; }
+    /// Whether these are one height: no depth buffer tells them apart. Below and above all others isn't one of them.
+    bool isSame(double a, double b) const {
+        return std::abs(a - b) <= (m_isPerspective ? std::min(std::abs(a), std::abs(b)) : 1) * m_same;
+    }
 
 private:
     VYR::Objects::double4 m_above{0, 0, -1, 0}, m_weight{0, 0, 0, 1};

@@ -350,6 +350,28 @@ TEST_P(MetafileTest, seeThroughThingsAreOpaqueOnPaper) {
     EXPECT_EQ(onPaper(), opaque);
 }
 
+TEST_P(MetafileTest, slopingLinesLieAmongBodiesAfterALevelArea) {
+    const auto heavy = [](uint32_t colour, ZxGePoint3d from, ZxGePoint3d to) {
+        return [=](auto& traits, auto& geometry) {
+            trueColor(colour)(traits, geometry);
+            traits.setLineWeight(140);
+            script::line(from, to)(traits, geometry);
+        };
+    };
+    add({}, trueColor(0x808000), [](auto&, auto& geometry) {
+        geometry.box({30, 30, 0}, {40, 0, 0}, {0, 40, 0}, {0, 0, 40});
+    });
+    add({}, trueColor(kBlue), script::polygon({{5, 5, 0}, {20, 5, 0}, {20, 95, 0}, {5, 95, 0}}));
+    add({}, heavy(kRed, {25, 80, 5}, {75, 80, 10}));
+    add({}, heavy(kGreen, {35, 20, 10}, {75, 20, 20}));
+    view->setView({50, -150, 60}, {50, 50, 20}, {0, 0, 1}, 120, 120, ZxGsView::kPerspective);
+    draw();
+    windows::MemoryDeviceContext paper(kSize, kSize);
+    paint(page(kSize, kSize), &paper);
+    EXPECT_LT(missing(frame(), paper.pixels(), 1), 5);
+    EXPECT_LT(missing(paper.pixels(), frame(), 1), 5);
+}
+
 TEST_P(MetafileTest, linesWithoutEndStayBeforeTheEyeAndBehindBodies) {
     add({}, trueColor(0x808000), [](auto&, auto& geometry) {
         geometry.box({30, 30, 0}, {40, 0, 0}, {0, 40, 0}, {0, 0, 40});
