@@ -506,7 +506,10 @@ private:
             sum = sum + Times(weight, at.emissive);
             if (!at.lit)
                 return sum + Times(weight, at.color);
-            sum = sum + Times(weight, Lit(at, way, dice));
+            const float3 lit = Times(weight, Lit(at, way, dice));
+            // A shade close around its lamp is met seldom, and then dazzles: such pixels would stand out as dots.
+            const float shown = bounce > 0 ? Greatest(Times(lit, m_shot.exposure)) : 0;
+            sum = sum + lit * (shown > kDazzling ? kDazzling / shown : 1);
             weight = Times(weight, at.color);
             const float3 before = Times(weight, at.ambient);
             // Faint paths end early; those that go on count for the others.
@@ -563,6 +566,7 @@ private:
     }
 
     static constexpr int kMostLayers = 64;
+    static constexpr float kDazzling = 4; ///< times as bright as a picture can show
     const Scene& m_scene;
     const Shot& m_shot;
     const std::vector<Lamp> m_lamps;

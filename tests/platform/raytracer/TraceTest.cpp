@@ -158,6 +158,26 @@ TEST(Trace, ClosedBoxFillsWithItsOwnLight) {
     EXPECT_NEAR(sum, 0.4, 0.008);
 }
 
+TEST(Trace, LampsCloseToTheirShadesLeaveNoDots) {
+    TracedScene scene;
+    AutoPtr<BasicMaterialEffectInstance> white = scene.Material({0.8f, 0.8f, 0.8f});
+    scene.Rectangle(0, 0, 64, 64, 0, white.Get());
+    scene.Add(kTriangleList, {{-10, 31, 19}, {-10, 33, 19}, {-10, 33, 21}, {-10, 31, 19}, {-10, 33, 21}, {-10, 31, 21}},
+              white.Get()); // a shade beside the picture
+    BasicLightValues lamp;
+    lamp.Kind = kPointLight;
+    lamp.Color = {500, 500, 500};
+    lamp.Attenuation = {0, 0, 1};
+    lamp.Position(double3(-9.8, 32, 20), nullptr);
+    scene.scheme->AddInstance(AutoPtr<LightInstance>(new LightInstance(lamp)).Get());
+    scene.Trace(3);
+    int dots = 0;
+    for (int x = 1; x < 63; ++x)
+        for (int y = 1; y < 63; ++y)
+            dots += scene.Grey(x, y) > std::max(scene.Grey(x - 1, y), scene.Grey(x + 1, y)) + 0.2;
+    EXPECT_EQ(dots, 0);
+}
+
 TEST(Trace, OutlinesAndPlainColoursAreThoseOfTheDrawnPicture) {
     TracedScene scene;
     scene.Rectangle(20.4, 20.4, 30.6, 30.6, 0, scene.Solid(kRed).Get());
