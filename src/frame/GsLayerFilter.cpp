@@ -3,6 +3,7 @@
 #include "common/GsChangeCounter.h"
 #include "common/GsNames.h"
 #include "frame/GsFrameThread.h"
+#include "render/meshes/FlatAreas.h"
 #include "render/scene/GroupNode.h"
 #include "worlds/GsBucketKey.h"
 
@@ -20,6 +21,9 @@ struct FilteredLayers {
     uint64_t stamp = 0;
 };
 FilteredLayers filtered;
+
+/// Lines don't lie on what such a layer has.
+[[maybe_unused]] const auto hiddenAreas = VYR::Devices::FlatAreas::isHidden = isOnFilteredLayer;
 } // namespace
 
 void GsLayerFilterPacket::apply() const {

@@ -527,6 +527,35 @@ TEST_P(MergedLines, nearASlopeKeepTheirOrderOverWhatIsSeenThrough) {
     EXPECT_EQ(pixel(75, 50), kBlue);
 }
 
+TEST_P(MergedLines, dontLieOnAWallThatIsHidden) {
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    ZxDbLayerTableRecord* const layer = db.addLayer(L"Walls");
+    Entity* const wall = add({}, trueColor(kRed), script::fill(kFillAlways),
+                             script::polygon({{0, 50, 0}, {100, 50, 0}, {100, 50, 30}, {0, 50, 30}}));
+    change(wall, [&](Entity& entity) { entity.setLayerId(layer->objectId()); });
+    add({}, trueColor(kGreen), script::fill(kFillAlways), DrawingFixture::rectangle(0, 0, 100, 100, -1));
+    add({}, script::line({10, 50, 0}, {90, 50, 0}))->setLineWeight(200);
+    view->setView({30, -250, 200}, {50, 50, 0}, {0, 0, 1}, 110, 110, ZxGsView::kParallel);
+    const auto shown = [&] {
+        draw();
+        return frame();
+    };
+    shown();
+    layer->setOff(true);
+    const std::vector<uint32_t> off = shown();
+    layer->setOff(false);
+    layer->setFrozen(true);
+    const std::vector<uint32_t> frozen = shown();
+    layer->setFrozen(false);
+    view->excludeLayer(layer->objectId());
+    const std::vector<uint32_t> excluded = shown();
+    db.erase(wall->objectId());
+    const std::vector<uint32_t> without = shown();
+    EXPECT_EQ(off, without);
+    EXPECT_EQ(frozen, without);
+    EXPECT_EQ(excluded, without);
+}
+
 TEST_P(MergedLines, andAreasOfOneSlopeCoverEachOther) {
     constexpr uint32_t colors[] = {kRed, kGreen, kBlue};
     const auto slab = [](double x, double rise) {

@@ -1,8 +1,10 @@
 #include "render/meshes/FlatAreas.h"
 
+#include "render/scene/ARenderNode.h"
+
 namespace VYR::Devices {
 
-int FlatAreas::Add(const FlatPlace& place, const SBox3& box) {
+int FlatAreas::Add(const FlatPlace& place, const SBox3& box, Graphics::ARenderNode& node) {
     if (mGone > mAreas.size() / 2 + kMostLate) // nobody may ever ask for those that are here
         Build();
     int number = static_cast<int>(mAreas.size());
@@ -12,7 +14,7 @@ int FlatAreas::Add(const FlatPlace& place, const SBox3& box) {
         number = mFree.back();
         mFree.pop_back();
     }
-    mAreas[static_cast<std::size_t>(number)] = {place, box};
+    mAreas[static_cast<std::size_t>(number)] = {place, box, &node};
     mLate.push_back(number);
     mSlopeCount += IsSlope(place.normal);
     return number;
@@ -70,6 +72,12 @@ bool FlatAreas::LiesIn(const FlatPlace& area, const FlatPlace& line) {
     return std::abs(Dot(area.normal, line.way)) * line.size < 4 * kFlat * line.size + 2 * line.moved &&
            std::abs(Dot(area.normal, line.middle - area.middle)) <
                line.moved + area.rounded + 4 * kFlat * std::max(line.size, area.size);
+}
+
+bool (*FlatAreas::isHidden)(Graphics::ARenderNode*) = nullptr;
+
+bool FlatAreas::IsDrawn(Graphics::ARenderNode& node) {
+    return !(node.mFlags & Graphics::NotDrawn) && !(isHidden && isHidden(&node));
 }
 
 } // namespace VYR::Devices

@@ -12,13 +12,16 @@ namespace VYR::Devices {
 
 class FlatAreas {
 public:
-    // Answers its number. The place is that in the world.
-    int Add(const FlatPlace& place, const SBox3& box);
+    // Answers its number. The place is that in the world. The node must stay until the area is removed.
+    int Add(const FlatPlace& place, const SBox3& box, Graphics::ARenderNode& node);
     void Remove(int number);
+    // Tells nodes that aren't drawn although their flags don't say so. Null: there are none.
+    static bool (*isHidden)(Graphics::ARenderNode*);
     // Whether any isn't level: else nobody has to ask which one a line lies on.
     bool HaveSlopes() const { return mSlopeCount > 0; }
 
-    // Calls f(place) for each area that the straight line may touch and in whose plane it lies, also in the world.
+    // Calls f(place) for each area that is seen, that the straight line may touch and in whose plane it lies, also in
+    // the world.
     template <class F>
     void Below(const FlatPlace& line, F f) {
         const double3 half = line.way * (line.size / 2);
@@ -26,7 +29,7 @@ public:
         box.IncludePoint(line.middle - half);
         box.IncludePoint(line.middle + half);
         Any(Wider(box, kFlat * line.size + line.moved), true, [&](const Area& area) {
-            if (LiesIn(area.place, line))
+            if (LiesIn(area.place, line) && IsDrawn(*area.node))
                 f(area.place);
             return false;
         });
@@ -43,6 +46,7 @@ private:
     struct Area {
         FlatPlace place;
         SBox3 box; // empty: it is gone
+        Graphics::ARenderNode* node = nullptr;
     };
 
     // Neighbours stand together.
@@ -56,6 +60,7 @@ private:
     }
     static bool DoMeet(const SBox3& a, const SBox3& b);
     static bool LiesIn(const FlatPlace& area, const FlatPlace& line);
+    static bool IsDrawn(Graphics::ARenderNode& node);
     void Build();
     void Build(Tree& tree, std::size_t branch, std::size_t first, std::size_t count);
     // Whether the test answers true for an area that meets the box; it ends the search.

@@ -303,7 +303,7 @@ bool ASpatialCell::Place(int at) {
 
 void ASpatialCell::FindArea(Entry& entry) {
     if (const std::optional<FlatPlace> place = mAreas ? AreaOf(*entry.Node) : std::nullopt)
-        entry.Area = mAreas->Add(*place, entry.Box);
+        entry.Area = mAreas->Add(*place, entry.Box, *entry.Node);
 }
 
 std::shared_ptr<FlatAreas> ASpatialCell::Areas() {
