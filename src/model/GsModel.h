@@ -179,6 +179,8 @@ public:
     const GsSectioning& section() const { return *m_section; }
     GsPartialVisualStyle* objectVisualStyleOverride(ZxDbObjectId id) const;
     bool hasVisualStyleOverrides() const noexcept { return !m_objectStyles.empty(); }
+    /// This one and all others that may name a layer, a linetype or their like of its drawing.
+    std::vector<GsModel*> modelsOfDrawing();
     /// Of the latest change to what the model shows; moving it as a whole is none.
     uint64_t contentStamp() const { return m_contentStamp; }
     uint64_t transformStamp() const { return m_transformStamp; }
@@ -215,8 +217,6 @@ private:
     void applyErase(ZxGiDrawable& drawable, ZxGiDrawable* parent, GsNode& node);
     void detachChildNode(GsNode& node, GsNode* parent, bool referentsToo, const GsBounds& bounds);
     void notifyViewsOfChange(GsNode& parent, GsNode& node, GsChangeRecord::Detail change, const GsBounds* bounds);
-    /// This one and all others that may name a layer, a linetype or their like of its drawing.
-    std::vector<GsModel*> modelsOfDrawing();
     void redrawReferents(ZxDbObjectId broughtBack);
     void noteErasedLook(ZxDbObjectId id, InvalidationHint hint);
     void postLayerAdded(const ZxGiDrawable& layer);

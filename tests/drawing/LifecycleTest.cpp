@@ -565,6 +565,28 @@ TEST_P(Lifecycle, windowsStayFullWhileAnotherOneOpens) {
     EXPECT_EQ(frame(), whole);
 }
 
+/// A thumbnail may be the first to show a drawing.
+TEST_P(Lifecycle, layersChangeWhereAnotherModelWasTheFirstToDraw) {
+    auto* layer = db.addLayer(L"Parcels", ZxCmEntityColor(0xC2000000 | kRed));
+    add(layer->objectId(), rectangle(10, 10, 30, 30));
+    add(db.addLayer(L"Roads")->objectId(), rectangle(50, 10, 70, 30));
+    OtherWindow other(kernel, db);
+    other.draw();
+    draw();
+    const auto expectBoth = [&](uint32_t color, const char* what) {
+        draw();
+        EXPECT_EQ(pixel(20, 20), color) << what;
+        other.draw();
+        EXPECT_EQ(other.frame(), frame()) << what;
+    };
+    layer->setColor(ZxCmEntityColor(0xC2000000 | kGreen));
+    expectBoth(kGreen, "colour");
+    layer->setOff(true);
+    expectBoth(kBackground, "off");
+    layer->setOff(false);
+    expectBoth(kGreen, "on");
+}
+
 TEST_P(Lifecycle, viewportDrawsThatSuitAllViewsReplaceTheWorldDraw) {
     Entity* viewport = add({}, trueColor(kRed), rectangle(30, 10, 40, 20));
     change(viewport, [](Entity& e) {

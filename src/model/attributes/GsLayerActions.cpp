@@ -13,10 +13,16 @@ void GsLayerModifiedAction::process() {
     const uint32_t changes = current && m_previous ? compareLayerSnapshots(*current, *m_previous) : 0;
     if (changes == kLayerFlag0)
         m_view.host().updateLumexWorld();
-    if (changes & kLayerLinetypeKind)
-        m_model.invalidate(GsModel::kHintAll);
-    else if (changes)
+    if (!(changes & kLayerLinetypeKind) && changes)
         m_layer->touch(); // also when it goes on or off: lines of many layers share a mesh
+    // Models show what another one was the first to draw, and neither it nor its layer knows of them.
+    for (GsModel* model : changes ? m_model.modelsOfDrawing() : std::vector<GsModel*>())
+        if (changes & kLayerLinetypeKind)
+            model->invalidate(GsModel::kHintAll);
+        else if (model == &m_model)
+            model->invalidateViews();
+        else
+            model->refreshViews(true);
 }
 
 void GsLayerAddedAction::process() {
