@@ -10,6 +10,9 @@
 #include <cmath>
 #include <limits>
 #include <span>
+#include <tbb/blocked_range.h>
+#include <tbb/parallel_for.h>
+#include <tbb/task_arena.h>
 
 namespace VYR::Devices {
 
@@ -79,9 +82,9 @@ bool IsLess(const float3& p, const float3& q) { return p.x != q.x ? p.x < q.x : 
 // Reads the things of a mesh one by one.
 class Things {
 public:
-    explicit Things(SimpleMesh& mesh)
+    explicit Things(SimpleMesh& mesh, bool everything = true)
         : mItems(mesh.Items()), mAreLines(mesh.PrimitiveType() == kLineList),
-          mReader(mesh.VertexBuffer(), mesh.IndexBuffer()) {}
+          mReader(mesh.VertexBuffer(), mesh.IndexBuffer(), everything) {}
 
     explicit operator bool() const { return bool(mReader); }
     const MeshReader& Reader() const { return mReader; }
@@ -102,10 +105,12 @@ public:
                 if (const std::uint32_t point = mReader.Vertex(i); point < mReader.VertexCount())
                     f(point, point);
     }
-    CoarserMeshes::Extent ExtentOf(std::size_t thing) const {
+    // Of a thing that needn't have been read.
+    CoarserMeshes::Extent ExtentOf(std::size_t thing) {
         const std::uint32_t count = First(thing + 1) - First(thing);
         if (count < kFewest)
             return {kNever, {}};
+        mReader.Read(First(thing), First(thing + 1));
         std::optional<float3> least;
         const auto include = [&](const float3& place) {
             if (!least || IsLess(place, *least))
@@ -133,8 +138,25 @@ public:
 private:
     const std::vector<SimpleMesh::Item>& mItems;
     const bool mAreLines;
-    const MeshReader mReader;
+    MeshReader mReader;
 };
+
+// Most meshes are never drawn coarser, and a first picture waits for this: nothing is copied whole, and all cores help.
+std::vector<CoarserMeshes::Extent> ExtentsOf(SimpleMesh& mesh) {
+    const Things unread(mesh, false);
+    std::vector<CoarserMeshes::Extent> extents(unread.Count(), {kNever, {}});
+    if (!unread)
+        return extents;
+    constexpr std::size_t kAtOnce = 64;
+    tbb::this_task_arena::isolate([&] { // nobody else's work meanwhile
+        tbb::parallel_for(tbb::blocked_range<std::size_t>(0, extents.size(), kAtOnce), [&](const auto& range) {
+            Things things = unread;
+            for (std::size_t thing = range.begin(); thing < range.end(); ++thing)
+                extents[thing] = things.ExtentOf(thing);
+        });
+    });
+    return extents;
+}
 
 // Points of one cell become the least of them, in whatever order they come: edges that are searched for have none. Of
 // lines between the same two cells one is left, and one that opposes it: a line doesn't light the pixel in which it
@@ -329,15 +351,9 @@ SimpleMesh& CoarserMeshes::For(SimpleMesh& mesh, const Matrix4<double>& toClip, 
         return mesh;
     // Most steps of a zoom leave it as it is.
     const double cell = std::exp2(std::floor(std::log2(pixel * kCellSize)));
-    std::optional<Things> things;
     if (mExtents.empty()) {
-        things.emplace(mesh);
-        mExtents.assign(things->Count(), {kNever, {}});
-        mFinest = kNever;
-        for (std::size_t thing = 0; *things && thing < things->Count(); ++thing) {
-            mExtents[thing] = things->ExtentOf(thing);
-            mFinest = std::min(mFinest, mExtents[thing].distance);
-        }
+        mExtents = ExtentsOf(mesh);
+        mFinest = std::ranges::min(mExtents, {}, &Extent::distance).distance;
     }
     if (!(mFinest < cell * kFarthest))
         return mesh;
@@ -348,9 +364,7 @@ SimpleMesh& CoarserMeshes::For(SimpleMesh& mesh, const Matrix4<double>& toClip, 
         constexpr std::size_t kMost = 8; // inserts and windows show the same at different sizes
         if (mLevels.size() == kMost)
             mLevels.pop_back();
-        if (!things)
-            things.emplace(mesh);
-        mLevels.insert(mLevels.begin(), {cell, Thinner(mesh, *things, mExtents, cell).Make()});
+        mLevels.insert(mLevels.begin(), {cell, Thinner(mesh, Things(mesh), mExtents, cell).Make()});
     }
     return mLevels.front().mesh ? *mLevels.front().mesh : mesh;
 }

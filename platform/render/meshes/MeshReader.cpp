@@ -30,17 +30,26 @@ void MeshReader::Read(std::uint32_t from, std::uint32_t to) {
     to = std::min(to, all);
     const std::uint32_t count = to - std::min(from, to);
     std::uint32_t first = 0, end = mVertexCount;
+    if (mPoints && !mIndices) {
+        first = std::min(from, to);
+        end = to;
+    }
     if (mPrimitives) {
         mFirstElement = from * corners;
         mOwnIndices.resize(std::size_t(count) * corners);
         mPrimitives->Primitives(from, count, mOwnIndices.data());
         if (count < all) {
-            const auto [least, most] = std::minmax_element(mOwnIndices.begin(), mOwnIndices.end());
-            first = count ? std::min(*least, mVertexCount) : 0;
-            end = count ? std::min(*most + 1, mVertexCount) : 0;
+            first = mVertexCount;
+            end = 0;
+            for (const std::uint32_t point : mOwnIndices)
+                if (point < mVertexCount) { // others aren't shown
+                    first = std::min(first, point);
+                    end = std::max(end, point + 1);
+                }
+            first = std::min(first, end);
         }
     }
-    if (!mPoints || (mWords && !mPrimitives))
+    if (!mPoints || (mWords && mIndices && !mPrimitives))
         return;
     mFirstVertex = first;
     mOwnWords.resize(std::size_t(end - first) * mStride);
