@@ -22,11 +22,15 @@ void applyDimming(const GsNode& node, GsViewState& view) {
     const bool isExcluded =
         !model || !model->isDimmingExclusionMarked() ||
         (node.hasFlag(GsNodeFlag::kHeldById) && model->dimmingExclusions().contains(node.objectId()));
-    const bool isDimmed = !(before & Bundle::kInsideNotDimmed) && !isExcluded;
+    // What stands around it says so from the start, as nodes learn only later whether they nest.
+    const bool isInside = (before & (Bundle::kNotDimmed | Bundle::kInsideNotDimmed)) != 0;
+    const bool isDimmed = !isInside && !isExcluded;
     bundle.setCommon(&Bundle::CommonAttributes::dimming,
                      isDimmed ? uint32_t(Bundle::kDimmed) : before | Bundle::kNotDimmed);
     if (isDimmed)
         applyDimmingMaterial(bundle); // also on content without a material
+    else if (!isInside)
+        removeDimmingMaterial(bundle); // of what is around it
 }
 
 GsNodeDrawScope::GsNodeDrawScope(GsStdGenericNode& node, GsViewState& view, Beginning beginning)

@@ -253,18 +253,38 @@ TEST_P(HostServicesTest, AllButSomeContentIsDimmed) {
     view->setVisualStyle(ZxGiVisualStyle(8));
     add({}, trueColor(kRed), face(10, 10, 40, 40));
     Entity* excluded = add({}, trueColor(kRed), face(60, 10, 90, 40));
+    // What a block holds is as its insert.
+    ZxDbBlockTableRecord* block = db.addBlock(L"Block");
+    db.addEntity(
+        [](ZxGiWorldDraw& world) {
+            world.subEntityTraits().setTrueColor(ZxCmEntityColor(0xC2000000 | kRed));
+            face(10, 60, 40, 90)(world.subEntityTraits(), world.geometry());
+            return true;
+        },
+        {}, block->objectId());
+    ZxDbEntity* inserts[2];
+    for (const int i : {0, 1})
+        inserts[i] = db.addEntity([=](ZxGiWorldDraw& world) {
+            world.geometry().pushModelTransform(ZxGeMatrix3d::translation({50.0 * i, 0, 0}));
+            world.geometry().draw(block);
+            world.geometry().popModelTransform();
+            return true;
+        });
     draw();
     const uint32_t plain = pixel(25, 25);
     const uint8_t blue[] = {0, 0, 255};
     GsTorvSetDimmingMaterial(blue, 0);
     ZxArray<ZxGiDrawable*> list;
     list.append(excluded);
+    list.append(inserts[1]);
     GsTorvSetDimmingMaterialExclusionList(model, &list);
     GsTorvSetDimmingEnable(view, true);
     draw();
-    EXPECT_GT(pixel(25, 25) & 0xFF, 0x40u);
-    EXPECT_EQ(pixel(25, 25) & 0xFF0000, 0u);
-    EXPECT_EQ(pixel(75, 25), plain);
+    for (const int y : {25, 75}) {
+        EXPECT_GT(pixel(25, y) & 0xFF, 0x40u) << y;
+        EXPECT_EQ(pixel(25, y) & 0xFF0000, 0u) << y;
+        EXPECT_EQ(pixel(75, y), plain) << y;
+    }
     GsTorvSetDimmingEnable(view, false);
     draw();
     EXPECT_EQ(pixel(25, 25), plain);
