@@ -62,8 +62,13 @@ void GsTorvSetDimmingEnable(ZxGsView* view, bool on) {
 }
 
 void GsTorvSetDimmingMaterial(const uint8_t* color, float transparency) {
-    if (color)
-        setDimmingMaterialValue({color[0], color[1], color[2]}, transparency);
+    if (!color)
+        return;
+    setDimmingMaterialValue({color[0], color[1], color[2]}, transparency);
+    for (const GsDevice* device : GsGlobals::get().devices)
+        for (GsView* view : device->views())
+            if (view->isDimming())
+                view->dimAnew();
 }
 
 void GsTorvSetDimmingMaterialExclusionList(ZxGsModel* model, const ZxArray<ZxGiDrawable*>* drawables) {

@@ -146,6 +146,8 @@ public:
     /// Whether the view's own background is left out, until it gets another visual style.
     void setBackgroundOff(bool off);
     void setDimming(bool on);
+    /// Everything has another material now.
+    void dimAnew();
     /// Red, green, blue; kept for the host.
     void setLightColor(const std::array<uint8_t, 3>& color);
     const std::array<uint8_t, 3>& lightColor() const noexcept { return hostMarks.lightColor; }

@@ -261,9 +261,12 @@ void GsView::setDrawOrder(ZxGsView* other, DrawOrder order) {
 }
 
 void GsView::setDimming(bool on) {
-    if (std::exchange(m_dimming, on) == on)
-        return;
-    invalidateAllModels(); // everything has another material now
+    if (std::exchange(m_dimming, on) != on)
+        dimAnew();
+}
+
+void GsView::dimAnew() {
+    invalidateAllModels();
     invalidateAll();
 }
 

@@ -285,6 +285,10 @@ TEST_P(HostServicesTest, AllButSomeContentIsDimmed) {
         EXPECT_EQ(pixel(25, y) & 0xFF0000, 0u) << y;
         EXPECT_EQ(pixel(75, y), plain) << y;
     }
+    const uint8_t green[] = {0, 255, 0};
+    GsTorvSetDimmingMaterial(green, 0);
+    draw();
+    EXPECT_GT(pixel(25, 25) & 0xFF00, 0x4000u);
     GsTorvSetDimmingEnable(view, false);
     draw();
     EXPECT_EQ(pixel(25, 25), plain);
