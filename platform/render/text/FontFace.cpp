@@ -5,6 +5,8 @@
 #include FT_FREETYPE_H
 #include FT_BBOX_H
 #include FT_OUTLINE_H
+#include FT_SFNT_NAMES_H
+#include FT_TRUETYPE_IDS_H
 #include FT_TRUETYPE_TABLES_H
 #include <hb-ft.h>
 #include <hb-ot.h>
@@ -374,11 +376,30 @@ private:
         if (face->family_name && FT_IS_SCALABLE(face)) {
             const std::string family = face->family_name, style = face->style_name ? face->style_name : "";
             const bool plain = style.find("Condensed") == std::string::npos && style.find("Light") == std::string::npos;
-            mEntries.push_back({Lower(std::wstring(family.begin(), family.end())),
-                                (face->style_flags & FT_STYLE_FLAG_BOLD) != 0,
-                                (face->style_flags & FT_STYLE_FLAG_ITALIC) != 0, plain, path});
+            const Entry entry{Lower(std::wstring(family.begin(), family.end())),
+                              (face->style_flags & FT_STYLE_FLAG_BOLD) != 0,
+                              (face->style_flags & FT_STYLE_FLAG_ITALIC) != 0, plain, path};
+            mEntries.push_back(entry);
+            if (const std::wstring own = OwnFamily(face); !own.empty() && own != entry.Family)
+                mEntries.push_back({own, entry.Bold, entry.Italic, plain, path});
         }
         FT_Done_Face(face);
+    }
+
+    /// The one that programs list, in which there are only bold and slanted faces beside the regular one: narrow ones
+    /// have another.
+    static std::wstring OwnFamily(FT_Face face) {
+        FT_SfntName name;
+        for (FT_UInt i = 0; i < FT_Get_Sfnt_Name_Count(face); ++i) {
+            if (FT_Get_Sfnt_Name(face, i, &name) != 0 || name.name_id != TT_NAME_ID_FONT_FAMILY ||
+                name.platform_id != TT_PLATFORM_MICROSOFT || name.language_id != TT_MS_LANGID_ENGLISH_UNITED_STATES)
+                continue;
+            std::wstring family;
+            for (FT_UInt at = 0; at + 1 < name.string_len; at += 2)
+                family += static_cast<wchar_t>(name.string[at] << 8 | name.string[at + 1]);
+            return Lower(family);
+        }
+        return {};
     }
 
     FT_Library mLibrary = nullptr;
