@@ -15,7 +15,7 @@ public:
     virtual void slot4() {}
     virtual void slot5() {}
     virtual bool isValid() const = 0;
-    /// Rectangle may be null; widened by what was drawn.
+    /// Rectangle may be null; widened by what was drawn. Does nothing without a window: pictures draw themselves.
     virtual void update(ZxGsDCRect* updateRect, bool asynchronous) = 0;
     virtual void updateAsynchronously(ZxGsDCRect* updateRect) = 0;
     virtual void onSize(int32_t width, int32_t height) = 0;

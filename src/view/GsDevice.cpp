@@ -328,6 +328,27 @@ void GsDevice::onSize(int32_t width, int32_t height) {
         updateLineWeights();
 }
 
+/// Where a sheet is empty, what lies below it shows.
+static void layOver(Imvo::Image& below, const Imvo::Image& sheet, int32_t x, int32_t y) {
+    constexpr uint32_t kAlpha = 0xFF000000;
+    const int32_t first = std::max(0, -x), last = std::min(sheet.width(), below.width() - x);
+    for (int32_t row = std::max(0, -y); row < std::min(sheet.height(), below.height() - y); ++row) {
+        const auto* from = reinterpret_cast<const uint32_t*>(sheet.pixelData() + int64_t(row) * sheet.bytesPerRow());
+        auto* to = reinterpret_cast<uint32_t*>(below.pixelData() + int64_t(row + y) * below.bytesPerRow()) + x;
+        for (int32_t i = first; i < last; ++i)
+            if (from[i] & kAlpha)
+                to[i] = from[i];
+    }
+}
+
+/// Larger pictures are made of several.
+std::array<int32_t, 2> GsDevice::largestFrame() const {
+    if (!GsGlobals::get().virtualDevice)
+        return {4000, 2000};
+    const auto [width, height] = capability();
+    return {std::max(width / 2, 1), std::max(height / 2, 1)};
+}
+
 std::unique_ptr<Imvo::Image> GsDevice::getSnapShot(const ZxGsDCPoint& from, const ZxGsDCRect& wanted, uint32_t format,
                                                    uint64_t argument) {
     assertMainThread();
@@ -344,17 +365,29 @@ std::unique_ptr<Imvo::Image> GsDevice::getSnapShot(const ZxGsDCPoint& from, cons
     const ZxGsDCRect region = moved({0, 0, m_maxX, m_maxY}, origin.left, origin.bottom);
     const KV_RGB32 background = KV_RGB32::from_word(m_backgroundColor);
     fillImageWithColor(image.get(), background.red, background.green, background.blue, background.alpha);
-    if (m_kind == kOffscreen)
-        drawComplete([&] {
-            for (GsView* view : std::vector(m_views)) {
-                if (!view->renderer())
-                    continue;
+    const auto [mostColumns, mostRows] = largestFrame();
+    if (m_kind == kOffscreen && (width() > mostColumns || height() > mostRows)) {
+        for (GsView* view : std::vector(m_views))
+            if (const std::unique_ptr<Imvo::Image> picture =
+                    view->captureImage({}, {}, format == 0, GS::ImageOrientation(argument), false)) {
                 const ZxGsDCRect& own = view->renderer()->rectangle();
-                if (own.left <= own.right && own.top > own.bottom)
-                    view->drawImmediate(own);
+                const int32_t top = m_maxY - own.top - origin.bottom;
+                layOver(*image, *picture, own.left - origin.left,
+                        argument == GS::kAsIs ? top : image->height() - top - picture->height());
             }
-        });
-    thread->getSnapShot(m_drawDevice, *image, region, 1, argument);
+    } else {
+        if (m_kind == kOffscreen)
+            drawComplete([&] {
+                for (GsView* view : std::vector(m_views)) {
+                    if (!view->renderer())
+                        continue;
+                    const ZxGsDCRect& own = view->renderer()->rectangle();
+                    if (own.left <= own.right && own.top > own.bottom)
+                        view->drawImmediate(own);
+                }
+            });
+        thread->getSnapShot(m_drawDevice, *image, region, 1, argument);
+    }
     KV_Renderer_Data* overlay = frameBufferRenderer.object();
     if (renderInto2DFrameBuffer && overlay && overlay->frame_buffer_callback && image->pixelData()) {
         KV_Rendition rendition(frameBufferRenderer);

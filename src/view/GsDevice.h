@@ -49,6 +49,7 @@ public:
                                              uint64_t argument) override;
     int32_t capabilityWidth() const override { return capability()[0]; }
     int32_t capabilityHeight() const override { return capability()[1]; }
+    std::array<int32_t, 2> largestFrame() const;
     void setDesiredFrameRate(float rate) override;
     void pauseInteractiveRender() override;
     void resumeInteractiveRender() override;

@@ -262,12 +262,8 @@ std::unique_ptr<Imvo::Image> GsView::captureImage(const ZxGsDCPoint& offset, con
         return image;
     }
 
-    int32_t tileWidth = 4000, tileHeight = 2000;
-    if (GsGlobals::get().virtualDevice) {
-        const std::array<int32_t, 2> largest{m_device->capabilityWidth(), m_device->capabilityHeight()};
-        tileWidth = std::max(largest[0] / 2, 1);
-        tileHeight = std::max(largest[1] / 2, 1);
-    }
+    const std::array<int32_t, 2> largest = m_device->largestFrame();
+    const int32_t tileWidth = largest[0], tileHeight = largest[1];
     const auto grab = [&](const ZxGsDCRect& tile, Imvo::Image& into) {
         const ZxGsDCRect seen = intersection(tile, own);
         if (m_device->kind() == GsDevice::kOffscreen && !isEmpty(seen) && seen.top > seen.bottom) {

@@ -272,6 +272,29 @@ TEST_P(HostCalls, copiesOfViewsHideLinesBehindFacesInTheBackgroundsColour) {
     device->add(view);
 }
 
+TEST_P(HostCalls, picturesMayBeLargerThanAnyFrame) {
+    constexpr int kWidth = 17000, kHeight = 4;
+    add({}, trueColor(kGreen), DrawingFixture::rectangle(0, 0, 100, 100));
+    ZxGsDevice* wide = kernel->createDevice(nullptr, 1);
+    wide->setBackgroundColor(0xFF0000FF);
+    wide->onSize(kWidth, kHeight);
+    ZxGsView* copy = view->clone(true, 1);
+    copy->setViewport({0, 0, kWidth - 1001, kHeight - 1});
+    copy->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, 100, 1, ZxGsView::kParallel);
+    wide->add(copy);
+    for (const int start : {0, 500}) {
+        const std::unique_ptr<Imvo::Image> picture = wide->getSnapShot({start, 0}, {}, 0, 0);
+        ASSERT_TRUE(picture && picture->width() == kWidth);
+        const auto* row = reinterpret_cast<const uint32_t*>(picture->pixelData() + 2 * picture->bytesPerRow());
+        for (const int x : {600, 8191, 8192, 15999})
+            EXPECT_EQ(row[x - start] & 0xFFFFFF, kGreen) << x;
+        EXPECT_EQ(row[16000 - start] & 0xFFFFFF, kRed);
+    }
+    wide->erase(copy);
+    kernel->deleteView(copy);
+    kernel->deleteDevice(wide);
+}
+
 TEST_P(HostCalls, windowsAreMinimised) {
     addBars();
     draw();

@@ -214,8 +214,8 @@ TEST_P(HostServicesTest, TextsAreMeasuredAsTheyAreDrawn) {
     const double one = width(L"nnnn", L"DejaVu Sans", 1);
     EXPECT_GT(one, 0);
     EXPECT_NEAR(width(L"nnnn", L"DejaVu Sans", 4), 4 * one, 0.01);
-    EXPECT_NEAR(width(L"nn", L"DejaVu Sans", 100), 2 * one, 0.01); // no further than the text
-    EXPECT_GT(width(L"nnnn", L"DejaVu Sans10000034", 4), 4 * one); // coded: bold
+    EXPECT_NEAR(width(L"nn", L"DejaVu Sans", 100), 2 * one, 0.01);                   // no further than the text
+    EXPECT_GT(width(L"nnnn", L"DejaVu Sans10000034", 4), 4 * one);                   // coded: bold
     EXPECT_NEAR(width(L"nnnn", L"DejaVu Sans Condensed", 4), 3.6 * one, 0.02 * one); // a narrow face of that family
     EXPECT_GT(width(L"n", (std::wstring(5000, L'x') + L"10000034").c_str(), 1), 0);
 
