@@ -4,7 +4,15 @@
 
 using VYR::Objects::double3;
 
+/// False for what is seen from its edge.
+static bool isSeen(const WmfCovers::Area::Triangle& triangle) {
+    const auto& [a, b, c] = triangle.corners;
+    return std::abs((b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y)) > 1e-6;
+}
+
 void WmfCovers::finish(std::vector<Area> flat, const VYR::Objects::Matrix4<double>& worldToPage) {
+    // The walls of a plan don't say what level means.
+    std::erase_if(flat, [](const Area& area) { return std::ranges::none_of(area.triangles, isSeen); });
     double3 usual;
     int64_t often = 0; // more than others, as far as they balance each other
     for (const Area& area : flat) {

@@ -350,6 +350,25 @@ TEST_P(MetafileTest, seeThroughThingsAreOpaqueOnPaper) {
     EXPECT_EQ(onPaper(), opaque);
 }
 
+TEST_P(MetafileTest, higherLinesCoverLowerOnesAmongTheWallsOfAPlan) {
+    const auto heavy = [](uint32_t colour, ZxGePoint3d from, ZxGePoint3d to) {
+        return [=](auto& traits, auto& geometry) {
+            trueColor(colour)(traits, geometry);
+            traits.setLineWeight(200);
+            script::line(from, to)(traits, geometry);
+        };
+    };
+    add({}, heavy(kRed, {50, 10, 10}, {50, 90, 10}));
+    add({}, heavy(kGreen, {10, 50, 0}, {90, 50, 0}));
+    for (const double x : {5, 95})
+        add({}, trueColor(kBlue), script::polygon({{x, 5, 0}, {x, 95, 0}, {x, 95, 30}, {x, 5, 30}}));
+    draw();
+    windows::MemoryDeviceContext paper(kSize, kSize);
+    paint(page(kSize, kSize), &paper);
+    EXPECT_LT(missing(frame(), paper.pixels(), 1), 5);
+    EXPECT_LT(missing(paper.pixels(), frame(), 1), 5);
+}
+
 TEST_P(MetafileTest, slopingLinesLieAmongBodiesAfterALevelArea) {
     const auto heavy = [](uint32_t colour, ZxGePoint3d from, ZxGePoint3d to) {
         return [=](auto& traits, auto& geometry) {
