@@ -63,6 +63,8 @@ bool canConsolidate(const GsStdGenericNode& node, GsViewState& view) {
         if (!instance || instance->node() != &node || instance->firstLeaf() || !node.hasOneInstance())
             return false;
         above = instance->parent();
+    } else if (node.hasInstances()) {
+        return false;
     }
     return above && isBlock(above->node());
 }

@@ -506,10 +506,15 @@ void GsStdGenericNode::invalidateForViewHint(InvalidationHint hint, void* argume
 // Drawing
 
 void GsStdGenericNode::draw(GsViewState& view) {
-    if (mergedShapes())
-        mergeBrokenShapes(view);
     GsTraitsStack& traits = view.traits();
     const GsNodeInstance* above = traits.currentInstance();
+    // Outside of its block, as the ghost of what is dragged, it is shown without the others.
+    if (mergedShapes() && !(above && isBlock(above->node()))) {
+        leaveMergedShapes(false);
+        view.walk().mustRepeat = true;
+    }
+    if (mergedShapes())
+        mergeBrokenShapes(view);
     if (hasFlag2(GsNodeFlag2::kDrawing))
         return showLater(*this, view);
     if (view.shouldStopDrawing() || hasFlag(GsNodeFlag::kDetached) || traits.instances().size() > kDeepest ||

@@ -10,6 +10,7 @@
 #include "scene/GsNode.h"
 #include "scene/GsNodeRegistry.h"
 
+#include <algorithm>
 #include <cmath>
 #include <set>
 
@@ -89,6 +90,31 @@ TEST_P(MergedLines, changeAndGoOneByOne) {
     EXPECT_EQ(entities(point(95, 50)), std::vector{lines[8]->objectId()});
     for (int i : {1, 2, 3, 5, 7})
         EXPECT_EQ(lines[size_t(i)]->worldDraws, 1) << i << " stays as it was";
+}
+
+/// In the ghost of what is dragged and in the picture of a single thing.
+TEST_P(MergedLines, areByThemselvesOutsideOfTheirBlock) {
+    addLines();
+    for (const int i : {0, 4}) {
+        ZxGsModel* ghosts = kernel->createModel(ZxGsModel::kDirect, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
+        Entity ghost;
+        ghost.world = {script::pushTransform(ZxGeMatrix3d::translation({5, 0, 0})), script::draw(lines[size_t(i)]),
+                       script::popTransform()};
+        view->add(&ghost, ghosts);
+        draw();
+        for (int j = 0; j < kLines; ++j)
+            EXPECT_EQ(pixel(place(j) + 5, 50), i == j ? kWhite : kBackground) << j << " beside " << i;
+        view->erase(&ghost);
+        kernel->deleteModel(ghosts);
+
+        OtherWindow alone(kernel, db);
+        alone.view->eraseAll();
+        alone.view->add(lines[size_t(i)], alone.model);
+        alone.draw();
+        EXPECT_EQ(std::ranges::count_if(alone.frame(), [](uint32_t p) { return (p & 0xFFFFFF) != 0; }), 80) << i;
+    }
+    draw();
+    expectLines(std::vector<uint32_t>(kLines, kWhite));
 }
 
 TEST_P(MergedLines, makeRoomForOneThatComesBack) {
