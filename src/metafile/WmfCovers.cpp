@@ -20,8 +20,17 @@ void WmfCovers::finish(std::vector<Area> flat, const VYR::Objects::Matrix4<doubl
             usual = area.normal;
         often += std::abs(Dot(usual, area.normal)) > 1 - 1e-9 ? 1 : -1;
     }
+    const auto levelWith = [&](const double3& normal) {
+        return std::ranges::count_if(flat,
+                                     [&](const Area& area) { return std::abs(Dot(area.normal, normal)) > 1 - 1e-9; }) +
+               std::ranges::count_if(ways, [&](const double3& way) { return std::abs(Dot(way, normal)) < 1e-9; });
+    };
     if (!flat.empty())
         heights = WmfHeights(usual, worldToPage);
+    constexpr double3 kUp(0, 0, 1);
+    if (const WmfHeights plan(kUp, worldToPage);
+        plan.areSeen() && levelWith(kUp) > (flat.empty() ? 0 : levelWith(usual)))
+        heights = plan;
     for (const Area& area : flat) {
         const double height = heights(area.triangles[0].corners[0]);
         const bool isLevel = area.isPainted && std::ranges::all_of(area.triangles, [&](const Area::Triangle& triangle) {

@@ -25,8 +25,12 @@ struct WmfCovers {
     };
 
     WmfCovers(double width, double height) : bodies(width, height), areas(width, height) {}
-    /// After the last face, before the first question. Most areas are level: that says what level means.
+    /// After the last face, before the first question. Most areas are level: that says what level means, unless more
+    /// lines run level as in a plan.
     void finish(std::vector<Area> flat, const VYR::Objects::Matrix4<double>& worldToPage);
+    /// Directions of lines, of length 1 in the world; as many as it takes to learn how most of them run.
+    std::vector<VYR::Objects::double3> ways;
+    static constexpr size_t kEnoughWays = 1 << 16;
 
     WmfHeights heights;
     WmfFaces bodies; ///< cut all that is painted

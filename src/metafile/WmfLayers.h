@@ -16,6 +16,10 @@ public:
     WmfHeights() = default;
     WmfHeights(const VYR::Objects::double3& normal, const VYR::Objects::Matrix4<double>& worldToPage);
 
+    /// False when the planes are seen from their edges: heights then don't say what covers what.
+    bool areSeen() const {
+        return m_isPerspective || std::abs(m_above.z) > 1e-9 * (std::abs(m_above.x) + std::abs(m_above.y));
+    }
     double operator()(const VYR::Objects::double3& place) const;
     /// That place of the page, as high as the other one.
     VYR::Objects::double3 levelWith(const VYR::Objects::double3& other, double x, double y) const;

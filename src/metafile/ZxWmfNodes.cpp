@@ -382,11 +382,30 @@ void paintItems(const WmfNode& node, const GsNodeItems& items, WmfPage& page) {
     }
 }
 
-void addFaces(const WmfNode& node, WmfFaces& bodies, std::vector<WmfCovers::Area>& flat) {
+static void addWays(const WmfNode& node, const VYR::Devices::RenderItem& item, const SimpleMesh& mesh,
+                    std::vector<double3>& ways) {
+    const MeshReader reader(mesh.VertexBuffer(), mesh.IndexBuffer());
+    if (!reader || mesh.PrimitiveType() < kLineList)
+        return;
+    const auto place = node.placeOfItems(&item);
+    reader.Segments(mesh.PrimitiveType(), [&](uint32_t, uint32_t a, uint32_t b) {
+        const double3 way =
+            place.TransformPoint(double3(reader.Position(b))) - place.TransformPoint(double3(reader.Position(a)));
+        if (const double length = Length(way); length > 0)
+            ways.push_back(way * (1 / length));
+        return ways.size() < WmfCovers::kEnoughWays;
+    });
+}
+
+void addFaces(const WmfNode& node, WmfCovers& covers, std::vector<WmfCovers::Area>& flat) {
     for (const auto& item : node.items()) {
         const auto* mesh = InterfaceOf<SimpleMesh>(item->RenderGeometry());
-        if (!mesh || mesh->PrimitiveType() <= kLineStrip)
+        if (!mesh)
             continue;
+        if (mesh->PrimitiveType() <= kLineStrip) {
+            addWays(node, *item, *mesh, covers.ways);
+            continue;
+        }
         const WmfProjection projection = node.projectionOfItems(item.Get());
         const MeshReader reader(mesh->VertexBuffer(), mesh->IndexBuffer());
         WmfCovers::Area area;
@@ -407,7 +426,7 @@ void addFaces(const WmfNode& node, WmfFaces& bodies, std::vector<WmfCovers::Area
                 if (isFlat(*mesh))
                     area.triangles.push_back({{first, second, third}, orderOf(node, *mesh, number), colour});
                 else
-                    bodies.add(first, second, third, colour);
+                    covers.bodies.add(first, second, third, colour);
             }
             return true;
         });

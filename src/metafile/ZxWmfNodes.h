@@ -113,7 +113,7 @@ std::unique_ptr<ZxWmfCommonNode> makeNodePainter(const VYR::Graphics::ARenderNod
 /// What a node draws, item by item: points, lines in their widths, and areas that aren't lit.
 void paintItems(const WmfNode& node, const GsNodeItems& items, WmfPage& page);
 /// The node's faces that nothing is seen through on paper: those of bodies, and what lies in a plane.
-void addFaces(const WmfNode& node, WmfFaces& bodies, std::vector<WmfCovers::Area>& flat);
+void addFaces(const WmfNode& node, WmfCovers& covers, std::vector<WmfCovers::Area>& flat);
 
 /// What has no colour of its own for each area: bands of the page's own pixels (red, green, blue) within the polygons.
 void paintPixels(const std::function<const uint8_t*(int x, int y)>& pixelAt, std::vector<WmfPage::Polygon> polygons,

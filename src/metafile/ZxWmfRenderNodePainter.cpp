@@ -87,7 +87,7 @@ public:
         while (ARenderNode* node = nodes ? nodes->Next() : nullptr)
             forEachNode(*node, nullptr, all, [&](const WmfNode& found, const ZxWmfCommonNode& painter) {
                 if (painter.hasFaces())
-                    addFaces(found, m_output.covers.bodies, flat);
+                    addFaces(found, m_output.covers, flat);
             });
         m_output.covers.finish(std::move(flat), m_worldToPage);
     }

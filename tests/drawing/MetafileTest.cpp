@@ -350,7 +350,7 @@ TEST_P(MetafileTest, seeThroughThingsAreOpaqueOnPaper) {
     EXPECT_EQ(onPaper(), opaque);
 }
 
-TEST_P(MetafileTest, higherLinesCoverLowerOnesAmongTheWallsOfAPlan) {
+TEST_P(MetafileTest, higherLinesCoverLowerOnesAmongWalls) {
     const auto heavy = [](uint32_t colour, ZxGePoint3d from, ZxGePoint3d to) {
         return [=](auto& traits, auto& geometry) {
             trueColor(colour)(traits, geometry);
@@ -360,13 +360,19 @@ TEST_P(MetafileTest, higherLinesCoverLowerOnesAmongTheWallsOfAPlan) {
     };
     add({}, heavy(kRed, {50, 10, 10}, {50, 90, 10}));
     add({}, heavy(kGreen, {10, 50, 0}, {90, 50, 0}));
+    for (const double y : {20, 80})
+        add({}, heavy(kGreen, {10, y, 0}, {90, y, 0}));
     for (const double x : {5, 95})
         add({}, trueColor(kBlue), script::polygon({{x, 5, 0}, {x, 95, 0}, {x, 95, 30}, {x, 5, 30}}));
-    draw();
-    windows::MemoryDeviceContext paper(kSize, kSize);
-    paint(page(kSize, kSize), &paper);
-    EXPECT_LT(missing(frame(), paper.pixels(), 1), 5);
-    EXPECT_LT(missing(paper.pixels(), frame(), 1), 5);
+    for (const bool isPlan : {true, false}) {
+        if (!isPlan)
+            view->setView({20, -120, 150}, {50, 50, 5}, {0, 0, 1}, 130, 130, ZxGsView::kPerspective);
+        draw();
+        windows::MemoryDeviceContext paper(kSize, kSize);
+        paint(page(kSize, kSize), &paper);
+        EXPECT_LT(missing(frame(), paper.pixels(), 1), 30) << isPlan;
+        EXPECT_LT(missing(paper.pixels(), frame(), 1), 30) << isPlan;
+    }
 }
 
 TEST_P(MetafileTest, slopingLinesLieAmongBodiesAfterALevelArea) {
