@@ -3,7 +3,6 @@
 #include "render/geometry/Matrix4.h"
 #include "windows/DeviceContext.h"
 
-#include <algorithm>
 #include <cmath>
 #include <functional>
 #include <vector>
@@ -25,7 +24,7 @@ public:
     VYR::Objects::double3 levelWith(const VYR::Objects::double3& other, double x, double y) const;
     /// Whether these are one height: no depth buffer tells them apart. Below and above all others isn't one of them.
     bool isSame(double a, double b) const {
-        return std::abs(a - b) <= (m_isPerspective ? std::min(std::abs(a), std::abs(b)) : 1) * m_same;
+        return std::isfinite(a - b) && std::abs(a - b) <= (m_isPerspective ? std::abs(a) : 1) * m_same;
     }
 
 private:

@@ -29,8 +29,6 @@ void applyDimming(const GsNode& node, GsViewState& view) {
                      isDimmed ? uint32_t(Bundle::kDimmed) : before | Bundle::kNotDimmed);
     if (isDimmed)
         applyDimmingMaterial(bundle); // also on content without a material
-    else if (!isInside)
-        removeDimmingMaterial(bundle); // of what is around it
 }
 
 GsNodeDrawScope::GsNodeDrawScope(GsStdGenericNode& node, GsViewState& view, Beginning beginning)

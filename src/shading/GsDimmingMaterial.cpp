@@ -29,13 +29,3 @@ bool applyDimmingMaterial(GsAttributeBundle& bundle) {
     bundle.setCommon(&GsAttributeBundle::CommonAttributes::material, dimming->material.get(), dimming->stamp);
     return true;
 }
-
-void removeDimmingMaterial(GsAttributeBundle& bundle) {
-    if (!dimming)
-        return;
-    const GsDrawable* const material = dimming->material.get();
-    if (bundle.common().material.value == material)
-        bundle.setCommon(&GsAttributeBundle::CommonAttributes::material, nullptr, dimming->stamp);
-    if (bundle.byBlock().byBlockMaterial.value == material)
-        bundle.writableByBlock().byBlockMaterial = {nullptr, dimming->stamp};
-}

@@ -11,5 +11,3 @@ class GsAttributeBundle;
 void setDimmingMaterialValue(const std::array<uint8_t, 3>& color, float transparency);
 /// Puts it into force; false while the host hasn't set one.
 bool applyDimmingMaterial(GsAttributeBundle& bundle);
-/// What comes next isn't dimmed as what is around it.
-void removeDimmingMaterial(GsAttributeBundle& bundle);

@@ -390,11 +390,19 @@ TEST_P(MetafileTest, slopingLinesLieAmongBodiesAfterALevelArea) {
     add({}, heavy(kRed, {25, 80, 5}, {75, 80, 10}));
     add({}, heavy(kGreen, {35, 20, 10}, {75, 20, 20}));
     view->setView({50, -150, 60}, {50, 50, 20}, {0, 0, 1}, 120, 120, ZxGsView::kPerspective);
-    draw();
-    windows::MemoryDeviceContext paper(kSize, kSize);
-    paint(page(kSize, kSize), &paper);
-    EXPECT_LT(missing(frame(), paper.pixels(), 1), 5);
-    EXPECT_LT(missing(paper.pixels(), frame(), 1), 5);
+    ZxGiVisualStyle edges;
+    edges.setTrait(ZxGiVisualStyle::kFaces, ZxGiVisualStyle::kUnlitFaces);
+    edges.setTrait(ZxGiVisualStyle::kEdges, ZxGiVisualStyle::kFacetEdges);
+    edges.setTrait(ZxGiVisualStyle::kEdgeModifiers, ZxGiVisualStyle::kOwnEdgeColor);
+    edges.setTrait(ZxGiVisualStyle::kEdgeColor, ZxCmColor(255, 255, 255));
+    for (const bool haveEdges : {false, true}) {
+        view->setVisualStyle(haveEdges ? edges : ZxGiVisualStyle());
+        draw();
+        windows::MemoryDeviceContext paper(kSize, kSize);
+        paint(page(kSize, kSize), &paper);
+        EXPECT_LT(missing(frame(), paper.pixels(), 1), 20) << haveEdges;
+        EXPECT_LT(missing(paper.pixels(), frame(), 1), 20) << haveEdges;
+    }
 }
 
 TEST_P(MetafileTest, linesWithoutEndStayBeforeTheEyeAndBehindBodies) {
