@@ -526,8 +526,11 @@ void GsModel::applyErase(ZxGiDrawable& drawable, ZxGiDrawable* parent, GsNode& n
             node.collectModels(models);
         for (GsSceneModel* model : models) {
             node.removeModel(model);
-            if (model != this)
-                toGsModel(model)->m_cache.remove(node);
+            if (model == this)
+                continue;
+            toGsModel(model)->m_cache.remove(node);
+            for (const auto& entry : toGsModel(model)->m_views) // nothing would ever end its changes there
+                entry->view->dropPendingChanges(&node, toGsModel(model));
         }
         node.onErased();
     }

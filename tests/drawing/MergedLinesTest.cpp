@@ -117,6 +117,20 @@ TEST_P(MergedLines, areByThemselvesOutsideOfTheirBlock) {
     expectLines(std::vector<uint32_t>(kLines, kWhite));
 }
 
+TEST_P(MergedLines, goInAWindowWithAModelOfItsOwn) {
+    for (int i = 0; i < kLines; ++i)
+        lines.push_back(add({}, upright(place(i))));
+    OtherWindow other(kernel, db);
+    other.draw();
+    for (const int i : {3, 4})
+        db.erase(lines[size_t(i)]->objectId());
+    for (int i = 0; i < 20 && !other.device->isValid(); ++i)
+        other.draw();
+    EXPECT_TRUE(other.device->isValid());
+    draw();
+    EXPECT_EQ(other.frame(), frame());
+}
+
 TEST_P(MergedLines, makeRoomForOneThatComesBack) {
     addLines();
     for (const int i : {0, 4, 5, kLines - 1}) {
