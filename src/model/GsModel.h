@@ -257,6 +257,9 @@ private:
     struct MovedOrder {
         std::vector<ZxDbObjectId> ids;
         ZxDbObjectId newest;
+
+        /// Those that have come since; a block that draws itself anew has children of which nobody was told.
+        void addNewest(const std::vector<ZxDbObjectId>& entities);
     };
     std::map<ZxDbObjectId, MovedOrder> m_movedOrders; // of blocks
     bool m_dimmingExclusionMarked = false;

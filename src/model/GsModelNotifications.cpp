@@ -250,15 +250,22 @@ GsNode* GsModel::successorInBlock(ZxDbObjectId entity, const GsNode& parent) {
     return next;
 }
 
+void GsModel::MovedOrder::addNewest(const std::vector<ZxDbObjectId>& entities) {
+    auto since = entities.end();
+    while (since != entities.begin() && newest < *std::prev(since))
+        --since;
+    ids.insert(ids.end(), since, entities.end());
+    if (since != entities.end())
+        newest = *std::max_element(since, entities.end());
+}
+
 void GsModel::noteMove(ZxDbObjectId block, ZxDbObjectId entity, ZxDbObjectId anchor, uint32_t mode) {
-    auto& [order, newest] = m_movedOrders[block];
-    if (order.empty()) {
-        ZxGiDrawable* record = openObject(block, 0);
-        if (isBlockTableRecord(record))
-            order = static_cast<ZxDbBlockTableRecord*>(record)->entityIds();
-        closeObject(record);
-        newest = order.empty() ? ZxDbObjectId() : *std::ranges::max_element(order);
-    }
+    MovedOrder& moved = m_movedOrders[block];
+    ZxGiDrawable* record = openObject(block, 0);
+    if (isBlockTableRecord(record))
+        moved.addNewest(static_cast<ZxDbBlockTableRecord*>(record)->entityIds());
+    closeObject(record);
+    std::vector<ZxDbObjectId>& order = moved.ids;
     const auto from = std::ranges::find(order, entity);
     auto to = anchor.isNull() ? (mode == GsContainer::kBefore ? order.begin() : order.end())
                               : std::ranges::find(order, anchor);
@@ -318,9 +325,8 @@ bool GsModel::drawMoved(ZxGiDrawable& block, ZxGiWorldDraw& draw) {
     const auto found = isBlockTableRecord(&block) ? m_movedOrders.find(block.id()) : m_movedOrders.end();
     if (found == m_movedOrders.end())
         return false;
-    std::vector<ZxDbObjectId> order = found->second.ids; // drawing may make the host add entities
-    std::ranges::copy_if(static_cast<ZxDbBlockTableRecord&>(block).entityIds(), std::back_inserter(order),
-                         [newest = found->second.newest](ZxDbObjectId id) { return newest < id; });
+    found->second.addNewest(static_cast<ZxDbBlockTableRecord&>(block).entityIds());
+    const std::vector<ZxDbObjectId> order = found->second.ids; // drawing may make the host add entities
     for (ZxDbObjectId id : order) {
         if (draw.regenAbort())
             break;
