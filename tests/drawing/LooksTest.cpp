@@ -706,6 +706,47 @@ TEST_P(Looks, edgesRunBetweenTheFacesThatTheHostDrew) {
     }
 }
 
+// Imported bodies have faces that are wound anyhow.
+TEST_P(Looks, edgesAreWhereFacesMeetHoweverTheseAreWound) {
+    constexpr int kSides = 36;
+    std::vector<ZxGePoint3d> points;
+    for (const double z : {0.0, 40.0})
+        for (int i = 0; i < kSides; ++i)
+            points.emplace_back(35 * std::cos(i * std::numbers::pi / 18), 35 * std::sin(i * std::numbers::pi / 18), z);
+    view->setView({0, -200, 150}, {0, 0, 20}, {0, 0, 1}, kSize, kSize, ZxGsView::kParallel);
+    ZxGiVisualStyle style(2);
+    style.setTrait(Style::kFaces, Style::kUnlitFaces);
+    style.setTrait(Style::kFaceColors, Style::kBackgroundColor);
+    style.setTrait(Style::kEdges, Style::kFacetEdges);
+    style.setTrait(Style::kCreaseAngle, 30.0);
+    for (const int display : {0, int(Style::kSilhouettes)}) {
+        style.setTrait(Style::kEdgeDisplay, display);
+        view->setVisualStyle(style);
+        std::vector<uint32_t> sound;
+        for (const int turned : {0, 2, 3}) { // every so many
+            std::vector<int32_t> faces{kSides};
+            for (int i = 0; i < kSides; ++i)
+                faces.push_back(kSides + i);
+            for (int i = 0; i < kSides; ++i) {
+                const int next = (i + 1) % kSides;
+                const bool turns = turned && i % turned == 0;
+                faces.insert(faces.end(), {4, turns ? next : i, turns ? i : next, kSides + (turns ? i : next),
+                                           kSides + (turns ? next : i)});
+            }
+            auto* pipe = add({}, trueColor(kGreen), script::shell(points, faces));
+            draw();
+            db.erase(pipe->objectId());
+            const std::vector<uint32_t> picture = frame();
+            if (!turned)
+                sound = picture;
+            int others = 0;
+            for (size_t i = 0; i < picture.size(); ++i)
+                others += picture[i] != sound[i];
+            EXPECT_LT(others, 10) << "every " << turned << ", " << display;
+        }
+    }
+}
+
 // An edge that the host hides stays out; by the layer's colour means nothing where the style has one for all.
 TEST_P(Looks, edgesHaveColoursOfTheirOwn) {
     Entity* entity = add({}, trueColor(kRed), [](ZxGiSubEntityTraits&, auto& geometry) {

@@ -118,8 +118,10 @@ MeshEdges* MeshEdges::Of(IRenderGeom* geometry) {
                     found.try_emplace(pairOf(from, to), static_cast<std::uint32_t>(edges->mEdges.size()));
                 if (fresh)
                     edges->mEdges.push_back({from, to, face, kNone});
-                else if (edges->mEdges[edge->second].Second == kNone)
-                    edges->mEdges[edge->second].Second = face;
+                else if (Edge& shared = edges->mEdges[edge->second]; shared.Second == kNone) {
+                    shared.Second = face;
+                    shared.IsTurn = shared.A == from;
+                }
                 if (isFlat && i == longest - sides)
                     flat.emplace_back(face, edge->second);
             }
@@ -185,18 +187,23 @@ std::map<std::uint32_t, MeshEdges::Lines> MeshEdges::Extract(const Wanted& wante
     // Without an angle every edge that isn't within a plane counts.
     const float limit =
         wanted.CreaseAngle >= 0 ? std::cos(wanted.CreaseAngle * std::numbers::pi_v<float> / 180) - 1e-6f : 0.9999f;
-    const auto isBend = [&](const Face& a, const Face& b) {
+    const auto isBend = [&](const Edge& edge) {
+        const Face &a = mFaces[edge.First], &b = mFaces[edge.Second];
         const bool areKnown = a.Polygon != kNone && b.Polygon != kNone;
         if (areKnown && (a.Polygon == b.Polygon || wanted.CreaseAngle == 0))
             return a.Polygon != b.Polygon;
-        return Dot(mFaces[a.Like].Normal, mFaces[b.Like].Normal) < limit;
+        const float cosine = Dot(mFaces[a.Like].Normal, mFaces[b.Like].Normal);
+        return (edge.IsTurn ? -cosine : cosine) < limit;
+    };
+    const auto isOutline = [&](const Edge& edge) {
+        const int first = sides[mFaces[edge.First].Like], second = sides[mFaces[edge.Second].Like];
+        return first != (edge.IsTurn ? -second : second);
     };
     std::map<std::uint32_t, Lines> found;
     for (const Edge& edge : mEdges) {
         const bool isBorder = edge.Second == kNone;
-        const bool isSharp = !edge.Hidden && (isBorder || isBend(mFaces[edge.First], mFaces[edge.Second]));
-        const bool isContour = wanted.Contours &&
-                               (isBorder || sides[mFaces[edge.First].Like] != sides[mFaces[edge.Second].Like]) &&
+        const bool isSharp = !edge.Hidden && (isBorder || isBend(edge));
+        const bool isContour = wanted.Contours && (isBorder || isOutline(edge)) &&
                                (wanted.Which == Wanted::kAll || isSharp == (wanted.Which == Wanted::kSharp));
         if (!isContour && !(isSharp && (isBorder ? wanted.Borders : wanted.Features)))
             continue;

@@ -22,6 +22,7 @@ public:
         std::uint32_t First = kNone, Second = kNone; ///< faces
         std::uint32_t Color = 0;                     ///< see EdgeLooks
         bool Hidden = false;
+        bool IsTurn = false; ///< its faces are wound against each other, as those of imported bodies may be
     };
     struct Face {
         std::uint32_t Number; ///< of the triangle in its mesh
