@@ -177,6 +177,8 @@ void GsModel::addNodeToCache(GsNode& node, bool isNew) {
         return;
     else
         m_cache.add(node);
+    if (const ZxDbDatabase* drawing = node.objectId().database(); drawing && drawing != m_database)
+        m_otherDrawings.insert(drawing);
     const uint32_t type = node.drawableType();
     if (type != GsDrawableType::ViewportNode && !GsDrawableType::isKindOf(type, GsDrawableType::AttributeNode))
         invalidateViews();

@@ -262,6 +262,7 @@ private:
         void addNewest(const std::vector<ZxDbObjectId>& entities);
     };
     std::map<ZxDbObjectId, MovedOrder> m_movedOrders; // of blocks
+    std::set<const ZxDbDatabase*> m_otherDrawings;    // that something shown belongs to
     bool m_dimmingExclusionMarked = false;
     uint8_t m_highlightFlag;
     GsVisualStyle m_visualStyle;

@@ -185,7 +185,8 @@ std::vector<GsModel*> GsModel::modelsOfDrawing() {
     std::vector<GsModel*> models;
     std::ranges::copy_if(GsPointerSetOf<GsModel>(GsGlobals::get().models), std::back_inserter(models),
                          [this](const GsModel* model) {
-                             return model->m_renderType != kMain || model->m_database == m_database || model == this;
+                             return model->m_renderType != kMain || model->m_database == m_database || model == this ||
+                                    model->m_otherDrawings.contains(m_database);
                          });
     return models;
 }

@@ -587,6 +587,35 @@ TEST_P(Lifecycle, layersChangeWhereAnotherModelWasTheFirstToDraw) {
     expectBoth(kGreen, "on");
 }
 
+TEST_P(Lifecycle, layersChangeInTheDrawingsThatShowTheirOwnToo) {
+    ZxDbDatabase part;
+    auto* layer = part.addLayer(L"Steel", ZxCmEntityColor(0xC2000000 | kRed));
+    part.addEntity(
+        [](ZxGiWorldDraw& draw) {
+            const ZxGePoint3d corners[] = {{10, 10, 0}, {30, 10, 0}, {30, 30, 0}, {10, 30, 0}};
+            draw.geometry().polygon(4, corners);
+            return true;
+        },
+        layer->objectId());
+    ZxGsModel* own = kernel->createModel(ZxGsModel::kMain, &part, &zxdbOpenDrawable, &zxdbCloseDrawable);
+    kernel->setModelForKey(&part, own, 0);
+    add({}, [&part](auto&, auto& geometry) {
+        ZxDbObject* space = nullptr;
+        ASSERT_EQ(zxdbOpenObject(space, part.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
+        geometry.draw(space);
+        space->close();
+    });
+    draw();
+    EXPECT_EQ(pixel(20, 20), kRed);
+    layer->setColor(ZxCmEntityColor(0xC2000000 | kGreen));
+    draw();
+    EXPECT_EQ(pixel(20, 20), kGreen);
+    layer->setOff(true);
+    draw();
+    EXPECT_EQ(pixel(20, 20), kBackground);
+    kernel->deleteModel(own);
+}
+
 TEST_P(Lifecycle, viewportDrawsThatSuitAllViewsReplaceTheWorldDraw) {
     Entity* viewport = add({}, trueColor(kRed), rectangle(30, 10, 40, 20));
     change(viewport, [](Entity& e) {
