@@ -122,6 +122,25 @@ TEST_P(Text, showsItsPlaceWhereItIsTooSmallToRead) {
     }
 }
 
+TEST_P(Text, keepsItsLinesWhereverTheyLieBetweenThePixels) {
+    constexpr double kSizes[] = {6.5, 9, 11};
+    for (int i = 0; i < 15; ++i) {
+        ZxGiTextStyle style = styleOf({"", [](auto& s) { s.setUnderlined(true), s.setOverlined(true); }}, false);
+        style.setTextSize(kSizes[i % 3]);
+        add({}, [=](auto&, auto& geometry) {
+            geometry.text({1.0 + 33 * (i % 3), 4 + 19.2 * (i / 3), 0}, kUp, {1, 0, 0}, L"n   n", -1, false, style);
+        });
+    }
+    draw();
+    for (int i = 0; i < 15; ++i) {
+        int lines = 0;
+        const int x = 33 * (i % 3) + int(1.6 * kSizes[i % 3]), low = int(19.2 * (i / 3));
+        for (int y = low; y < low + 19; ++y)
+            lines += pixel(x, y) != kBackground && pixel(x, y - 1) == kBackground;
+        EXPECT_EQ(lines, 2) << i;
+    }
+}
+
 /// Text in a block that is turned, mirrored and scaled lies as its letters would if they were drawn there.
 TEST_P(Text, followsBlocksAndEdits) {
     const ZxGeMatrix3d place = ZxGeMatrix3d::translation({50, 50, 0}) * ZxGeMatrix3d::scaling(-1.5, 1.5, 1) *

@@ -104,8 +104,16 @@ std::vector<TextLayout::Contours> TextLayout::Outlines(Detail detail) const {
                 p = Placed(glyph, p);
     }
     for (const SBox2& bar : mBars)
-        all.push_back({Corners(bar)});
+        all.push_back({Corners(Widened(bar, detail))});
     return all;
+}
+
+SBox2 TextLayout::Widened(const SBox2& bar, Detail detail) const {
+    // A pixel in the smallest texts of such detail, and in tinier ones as much as the strokes of their letters.
+    const float least = detail == Detail::Rough ? 0.12f : detail == Detail::Medium ? 0.084f : 0;
+    const float gain = std::max(0.0f, least * mEm - (bar.maxY - bar.minY));
+    return bar.minY < 0 ? SBox2{bar.minX, bar.minY - gain, bar.maxX, bar.maxY}
+                        : SBox2{bar.minX, bar.minY, bar.maxX, bar.maxY + gain};
 }
 
 void TextLayout::AddFaces(Detail detail, std::vector<float>& points, std::vector<std::uint32_t>& triangles) const {
@@ -130,7 +138,7 @@ void TextLayout::AddFaces(Detail detail, std::vector<float>& points, std::vector
     }
     constexpr std::uint32_t rectangle[] = {0, 1, 2, 0, 2, 3};
     for (const SBox2& bar : mBars)
-        add(Corners(bar), rectangle, [](const float2& p) { return p; });
+        add(Corners(Widened(bar, detail)), rectangle, [](const float2& p) { return p; });
 }
 
 std::atomic<int> TextGlobalSetting::Misc[4] = {2, 0, 0, 0};

@@ -47,6 +47,8 @@ private:
     }
     void Include(const float2&);
     void AddBar(float y, float thickness);
+    /// Of texts seen from afar, or it would fall between the pixels. What it gains lies away from the letters.
+    SBox2 Widened(const SBox2& bar, Detail) const;
 
     std::shared_ptr<FontFace> mFont;
     std::vector<Glyph> mGlyphs;
