@@ -10,8 +10,9 @@ void GsWmfPainterBuilderImp::prepare(const WmfPaintParameters& parameters) {
     m_parameters = parameters;
     m_output.reset();
     const GsHandle host(parameters.view);
-    if (parameters.view && !parameters.view->isValid())
-        parameters.view->update(); // nothing, or not all of it, is there yet
+    if (auto* shown = dynamic_cast<GsViewState*>(parameters.view);
+        shown && (!parameters.view->isValid() || shown->invalidation().hasLostContent()))
+        parameters.view->update(); // nothing, or not all of it, is there
     if (!host.isGone() && parameters.view && !parameters.view->isValid() && parameters.view->device())
         parameters.view->device()->getSnapShot({}, ZxGsDCRect(), 0, 0); // without a window, only pictures are drawn
     auto* view = host.isGone() ? nullptr : dynamic_cast<GsViewState*>(parameters.view);

@@ -480,11 +480,18 @@ void GsStdGenericNode::dropResultsFor(const GsViewState& view) {
             results->invalidateRegenType(ZxGsModel::kHintPerView, &view);
 }
 
+void GsStdGenericNode::invalidateFor(const GsViewState& view) {
+    for (const GsNodeInstance* instance : GsNode::instances())
+        if (GsViewState* other = instance->view(); other && other != &view && instance->model())
+            other->invalidation().types[instance->model()->renderType()].hasLostContent = true;
+    invalidateSelf(0);
+}
+
 void GsStdGenericNode::invalidateForNodeHint(InvalidationHint hint, void* argument) {
     if (hint == kHintViewChanged && hasFlag(GsNodeFlag::kViewportDrawPerView))
         invalidateForHint(ZxGsModel::kHintPerView, argument);
     else if (hint == kHintViewChanged && hasFlag(GsNodeFlag::kRegenEveryDraw))
-        invalidateSelf(0); // was made for what the view showed
+        invalidateFor(*static_cast<const GsViewState*>(argument)); // was made for what the view showed
     else if (const GsContainer* content = childContainer();
              hint == kHintViewChanged && content && content->testFlags(GsContainer::kMadeForOneDraw)) {
         takeNewStamp(); // its places look whether the view shows something else
@@ -530,7 +537,7 @@ void GsStdGenericNode::draw(GsViewState& view) {
     const GsSceneModel* model = view.walk().model;
     if (isValid() && hasFlag(GsNodeFlag::kRegenEveryDraw) && !view.walk().collecting && model &&
         model->renderType() != ZxGsModel::kHighlight)
-        invalidateForHint(ZxGsModel::kHintAll, nullptr);
+        invalidateFor(view);
     std::vector<GsInstanceStackEntry>& instances = traits.instances();
     const GsInstanceStackEntry place = instances.empty() ? GsInstanceStackEntry() : instances.back();
     // What holds this one may have met some, too.

@@ -105,6 +105,8 @@ protected:
 private:
     static inline std::atomic<bool> s_someFollowViews{false};
     void setRegenEveryDraw();
+    /// The entity draws itself anew for a frame of that view.
+    void invalidateFor(const GsViewState& view);
     class OpenScope;
     GsStdGenericNodeImp& genericImp() const noexcept { return static_cast<GsStdGenericNodeImp&>(imp()); }
 

@@ -18,12 +18,16 @@ void GsViewInvalidation::RenderType::request(uint32_t wanted) {
 
 void GsViewInvalidation::RenderType::clear() noexcept {
     rects.clear();
-    invalid = false;
+    invalid = hasLostContent = false;
 }
 
 bool GsViewInvalidation::isClean() const noexcept {
     return !whole && rects.empty() &&
            std::all_of(types.begin(), types.end(), [](const RenderType& type) { return type.isClean(); });
+}
+
+bool GsViewInvalidation::hasLostContent() const noexcept {
+    return std::ranges::any_of(types, &RenderType::hasLostContent);
 }
 
 ZxGsDCRect withinReach(const ZxGsDCRect& rect) noexcept {

@@ -18,6 +18,9 @@ struct GsViewInvalidation {
         std::vector<GsPtr<GsChangeRecord>> changes;
         /// 0: draw everything. 1, 2: nodes older than the last update may be skipped.
         uint32_t state = 0;
+        /// Another view has had content drawn anew for itself: the next frame draws it for this one, too. Nobody is
+        /// asked for that frame, or two windows would ask each other for ever.
+        bool hasLostContent = false;
 
         bool isClean() const noexcept { return !invalid && rects.empty() && changes.empty(); }
         void request(uint32_t state);
@@ -29,6 +32,7 @@ struct GsViewInvalidation {
     std::array<RenderType, kRenderTypes> types;
 
     bool isClean() const noexcept;
+    bool hasLostContent() const noexcept;
 };
 
 bool isEmpty(const ZxGsDCRect& rect) noexcept;

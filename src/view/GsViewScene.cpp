@@ -103,8 +103,9 @@ bool GsView::walkEntry(uint32_t renderType, GsViewEntry& entry) {
     if (renderType == ZxGsModel::kSprite) {
         if (GsDrawThread* thread = GsGlobals::get().drawThread; thread && m_drawView)
             thread->updateSpriteSubWorldTransform(m_drawView, model, model->transform());
-        const bool isOnlyDragged =
-            !m_waiting.mainWalk && !m_viewChanged && !m_viewportChanged && model->contentStamp() < entry.walkedStamp;
+        const bool isOnlyDragged = !m_waiting.mainWalk && !m_viewChanged && !m_viewportChanged &&
+                                   !m_invalidation.types[renderType].hasLostContent &&
+                                   model->contentStamp() < entry.walkedStamp;
         if (isOnlyDragged)
             return false;
     }

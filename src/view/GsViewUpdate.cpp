@@ -182,7 +182,7 @@ bool GsView::collectDue(Frame& frame) {
                 widen(frame.drawn, m_viewport.rect);
             }
         }
-        frame.due[type] = !isEmpty(dirty);
+        frame.due[type] = !isEmpty(dirty) || m_invalidation.types[type].hasLostContent;
     }
     dirtyAreaOfView(frame.drawn);
     return frame.due.any() || !isEmpty(frame.drawn) || (hasChanges && !isEmpty(m_viewport.rect));

@@ -1,4 +1,4 @@
-#include "drawing/DrawingFixture.h"
+#include "drawing/OtherWindow.h"
 
 #include "common/GsGlobals.h"
 #include "drawthread/GsDrawThread.h"
@@ -45,6 +45,31 @@ TEST_P(View, leavesTheWindowAndComesBackWithItsContent) {
         EXPECT_EQ(pixel(50, 55) != kBackground, isShown);
         EXPECT_EQ(pixel(50, 15), kBackground);
     }
+}
+
+TEST_P(View, showsWhatIsDrawnAnewInEachFrameBesideOthers) {
+    change(band(50), [](Entity& e) { e.flags |= kRegenEveryDraw; });
+    ZxGsModel* previews = kernel->createModel(ZxGsModel::kSprite, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
+    Entity grip;
+    grip.flags |= kRegenEveryDraw;
+    grip.world = {trueColor(kGreen), rectangle(10, 20, 90, 30)};
+    for (const bool sharesModel : {true, false}) {
+        OtherWindow other(kernel, db, sharesModel ? model : nullptr);
+        for (ZxGsView* in : {view, other.view})
+            in->add(&grip, previews);
+        for (int frames = 0; frames < 3; ++frames) {
+            draw();
+            other.draw();
+            EXPECT_TRUE(view->isValid()) << "the windows would ask each other for frames for ever";
+            for (const std::vector<uint32_t>& shown : {frame(), other.frame()}) {
+                EXPECT_EQ(shown[size_t(kSize - 1 - 55) * kSize + 50] & 0xFFFFFF, kRed) << frames << sharesModel;
+                EXPECT_EQ(shown[size_t(kSize - 1 - 25) * kSize + 50] & 0xFFFFFF, kGreen) << frames << sharesModel;
+            }
+        }
+        for (ZxGsView* in : {view, other.view})
+            in->erase(&grip);
+    }
+    kernel->deleteModel(previews);
 }
 
 TEST_P(View, drawsLinesAsWideAsItsDeviceSays) {
