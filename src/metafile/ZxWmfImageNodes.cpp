@@ -215,6 +215,14 @@ static void paintPicture(const WmfPicture& pixels, const Corners& corners, const
     paintWhole(dib, place, page);
 }
 
+/// Where a picture is clear the paper shows, not the colours that happen to stand there.
+static void layOnPaper(WmfPicture& picture) {
+    for (size_t i = 0; i < picture.bytes.size(); i += 4)
+        if (const int alpha = picture.bytes[i + 3]; alpha < 255)
+            for (size_t part = i; part < i + 3; ++part)
+                picture.bytes[part] = uint8_t(255 - (255 - picture.bytes[part]) * alpha / 255);
+}
+
 void ZxWmfImage2Node::paint(const WmfNode& node, WmfPage& page) {
     const auto* model = static_cast<ImageNode2<double>&>(node.node).Model();
     const auto* plane = model ? model->SurfaceModel() : nullptr;
@@ -241,9 +249,11 @@ void ZxWmfImage2Node::paint(const WmfNode& node, WmfPage& page) {
     }
     if (std::ranges::all_of(seen, [&](const WmfPage::Polygon& polygon) { return page.isBeside(polygon); }))
         return;
-    const WmfPicture pixels = imagePixels(node.node);
+    WmfPicture pixels = imagePixels(node.node);
     if (pixels.bytes.empty())
         return;
+    if (model->Attribute() && model->Attribute()->mTransparent)
+        layOnPaper(pixels);
     paintPicture(pixels, corners, seen, node.projectionOfModel(), page);
 }
 

@@ -128,6 +128,20 @@ void MetafileTest::drawEverything() {
     });
 }
 
+TEST_P(MetafileTest, clearPartsOfPicturesShowThePaper) {
+    for (const uint32_t transparencyMode : {0, 1})
+        add({}, [=](auto&, auto& geometry) {
+            const uint32_t pixels[] = {0x000000FF, 0xFFFF0000}; // clear, but blue
+            geometry.image(ZxGiImageBGRA32{2, 1, pixels}, {5 + 50.0 * transparencyMode, 30, 0}, {40, 0, 0}, {0, 40, 0},
+                           transparencyMode);
+        });
+    windows::MemoryDeviceContext paper(kSize, kSize);
+    paper.FillRect(0, 0, kSize, kSize, 0xFFFFFF);
+    paint(page(kSize, kSize), &paper);
+    const auto at = [&](int x) { return paper.pixels()[size_t(50 * kSize + x)] & 0xFFFFFF; };
+    EXPECT_THAT((std::array{at(15), at(35), at(65), at(85)}), ElementsAre(kBlue, kRed, 0xFFFFFF, kRed));
+}
+
 TEST_P(MetafileTest, holdsWhatChangedSinceTheLastUpdate) {
     add({}, script::line({10, 50, 0}, {90, 50, 0}));
     const auto painted = [&] {
