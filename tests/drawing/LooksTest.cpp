@@ -304,6 +304,29 @@ TEST_P(Looks, outlinesHaveNoGaps) {
     EXPECT_GT(count(kBlue), outline * 14 / 15);
 }
 
+TEST_P(Looks, outlinesThatBeginBesideTheEyeStayOnTheirSide) {
+    ZxGiVisualStyle style(8);
+    style.setTrait(Style::kEdgeDisplay, Style::kSilhouettes);
+    style.setTrait(Style::kSilhouetteColor, ZxCmColor(0, 0, 255));
+    view->setVisualStyle(style);
+    view->setView({50, 0, 20}, {50, 40, 20}, {0, 0, 1}, 60, 60, ZxGsView::kPerspective);
+    for (const double start : {-0.3, 0.1, 0.3}) {
+        Entity* const wall = add({}, trueColor(kRed), [=](auto&, auto& geometry) {
+            geometry.box({70, start, 0}, {10, 0, 0}, {0, 90, 0}, {0, 0, 10});
+        });
+        draw();
+        int below = 0;
+        for (int y = 0; y < kSize; ++y)
+            for (int x = 0; x < kSize; ++x) {
+                const bool isOutline = pixel(x, y) == kBlue;
+                below += isOutline;
+                EXPECT_FALSE(isOutline && (y > 50 || x < 50)) << start << ": " << x << ' ' << y;
+            }
+        EXPECT_GT(below, 30) << start;
+        db.erase(wall->objectId());
+    }
+}
+
 TEST_P(Looks, smallRoundThingsHaveOutlinesBehindFaces) {
     ZxGiVisualStyle style(8);
     style.setTrait(Style::kEdges, Style::kFacetEdges);

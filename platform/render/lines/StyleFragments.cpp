@@ -112,7 +112,11 @@ public:
     double3 Step(double right, double up, double near) const { return mBack.TransformVector({right, up, near}); }
     /// That many pixels nearer to the eye, where it is seen at the same place.
     double3 Nearer(const double3& point, double pixels) const {
-        return point + (mEye ? (*mEye - point) * (pixels / Pixels(*mEye - point).z) : Step(0, 0, pixels));
+        if (!mEye)
+            return point + Step(0, 0, pixels);
+        // What lies beside the eye must not pass it: its line would be seen on the other side.
+        constexpr double kMost = 0.5;
+        return point + (*mEye - point) * std::clamp(pixels / Pixels(*mEye - point).z, -kMost, kMost);
     }
     double3 Pixels(const double3& way) const { return mToPixels.TransformVector(way); }
     double Length(const double3& way) const { return VYR::Objects::Length(Pixels(way)); }
