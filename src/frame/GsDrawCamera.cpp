@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 using namespace VYR::Objects;
 
@@ -28,6 +29,43 @@ bool isEqual(const GsDrawCameraViewport& a, const GsDrawCameraViewport& b) {
 bool isSamePlace(const double3& a, const double3& b) {
     const float3 d(float(a.x - b.x), float(a.y - b.y), float(a.z - b.z));
     return d.x * d.x + d.y * d.y + d.z * d.z <= 1e-15f;
+}
+
+/// The part of a box within the field, in the space of the view; all of it when it lies beside. Else something far away
+/// would take the precision from what is seen. A margin is for what is larger on the screen than in the drawing.
+SBox3 seenBox(const SBox3& box, const Matrix4<double>& view, const GsDrawCameraViewport& field) {
+    constexpr double kMargin = 1.25;
+    const double half[2] = {std::abs(field.fieldWidth) * kMargin / 2, std::abs(field.fieldHeight) * kMargin / 2};
+    SBox3 seen;
+    for (int side = 0; side < 6; ++side) {
+        const int across = side / 2, first = side % 2 << across;
+        const int one = 1 << (across + 1) % 3, other = 1 << (across + 2) % 3;
+        std::vector<double3> face;
+        for (const int corner : {first, first | one, first | one | other, first | other})
+            face.push_back(view.TransformPoint(box[corner]));
+        for (int limit = 0; limit < 4 && !face.empty(); ++limit) {
+            const auto inside = [&](const double3& p) {
+                return half[limit / 2] + (limit % 2 ? p[limit / 2] : -p[limit / 2]);
+            };
+            std::vector<double3> left;
+            for (size_t i = 0; i < face.size(); ++i) {
+                const double3 &from = face[i], &to = face[(i + 1) % face.size()];
+                const double a = inside(from), b = inside(to);
+                if (a >= 0)
+                    left.push_back(from);
+                if ((a < 0) != (b < 0))
+                    left.push_back(from + (to - from) * (a / (a - b)));
+            }
+            face = std::move(left);
+        }
+        for (const double3& point : face)
+            seen.IncludePoint(point);
+    }
+    if (seen.IsEmpty()) {
+        seen = box;
+        seen.TransformAndRebox(view);
+    }
+    return seen;
 }
 
 } // namespace
@@ -140,10 +178,9 @@ Matrix4<double> GsDrawCamera::parallelProjection(const Matrix4<double>& view, co
 GsDrawCamera::Depths GsDrawCamera::sceneDepths(const Matrix4<double>& view, const GsDrawCameraViewport& field) const {
     auto [near, far] = Depths();
     if (m_sceneBox.IsBounded()) {
-        SBox3 box = m_sceneBox;
-        box.TransformAndRebox(view);
-        near = box.mMin.z;
-        far = box.mMax.z;
+        const SBox3 seen = seenBox(m_sceneBox, view, field);
+        near = seen.mMin.z;
+        far = seen.mMax.z;
         if (far - near < 1e-15) {
             near -= 100;
             far += 100;
