@@ -159,7 +159,8 @@ TEST_P(Pick, dotsBetweenShapesAnswerTheirSegments) {
     const std::vector<ZxGePoint2d> diamond{{-1, 0}, {0, 1}, {1, 0}, {0, -1}, {-1, 0}};
     linetype->addSymbol(0, db.byLayerLinetype(), {L"", 1, {diamond}, 0, 0});
     linetype->addDash(-4);
-    add({}, script::linetype(linetype->objectId()), script::polyline({{5, 50.5, 0}, {45, 50.5, 0}, {95, 50.5, 0}}, 100));
+    add({}, script::linetype(linetype->objectId()),
+        script::polyline({{5, 50.5, 0}, {45, 50.5, 0}, {95, 50.5, 0}}, 100));
     draw();
     int clicks = 0;
     for (int x = 7; x < 94; ++x) {
@@ -382,6 +383,51 @@ TEST_P(Pick, theGroundBesideAndBehindTheEyeIsNotUnderTheCursor) {
     for (int y = 5; y < 100; y += 15)
         for (int x = 5; x < 100; x += 15)
             EXPECT_EQ(point(x, y, true).size(), y < 50 ? 1u : 0u) << x << ' ' << y; // the sky begins in the middle
+}
+
+/// However flat the view is, and whatever else the drawing holds far away.
+TEST_P(Pick, linesOnTheGroundAreSeenAndFoundBeforeIt) {
+    constexpr int kPoints = 41;
+    std::vector<ZxGePoint3d> net;
+    for (int i = 0; i < kPoints * kPoints; ++i) {
+        const double x = i % kPoints * 5 - 50, y = i / kPoints * 5 - 50;
+        net.push_back({x, y, 0.3 * std::sin(x / 13) * std::cos(y / 11)});
+    }
+    Entity* const ground = add({}, [&](auto&, auto& geometry) {
+        geometry.mesh(kPoints, kPoints, net.data(), nullptr, nullptr, nullptr, true);
+    });
+    std::vector<ZxDbObjectId> lines;
+    for (int row = 1; row < kPoints; row += 5)
+        lines.push_back(
+            add({}, trueColor(kRed), script::polyline({net.begin() + row * kPoints, net.begin() + (row + 1) * kPoints}))
+                ->objectId());
+    add({}, face(-6e6, -6e6, -6e6 + 10, -6e6 + 10));
+    const ZxGePoint3d middle(50, 50, 0);
+    for (const double up : {5.0, 20.0, 60.0})
+        for (const auto projection : {ZxGsView::kParallel, ZxGsView::kPerspective}) {
+            const double angle = up * std::numbers::pi / 180;
+            view->setView(middle + ZxGeVector3d(20, -150, 150 * std::tan(angle)), middle, {0, 0, 1}, 60, 60,
+                          projection);
+            const auto reds = [&] {
+                draw();
+                std::vector<int> places;
+                const std::vector<uint32_t> picture = frame();
+                for (size_t i = 0; i < picture.size(); ++i)
+                    if ((picture[i] & 0xFFFFFF) == kRed)
+                        places.push_back(int(i));
+                return places;
+            };
+            const std::vector<int> seen = reds();
+            db.erase(ground->objectId());
+            EXPECT_GT(seen.size(), reds().size() * 49 / 50) << up << ' ' << projection;
+            db.erase(ground->objectId(), false);
+            int wrong = 0;
+            for (size_t i = 0; i < seen.size(); i += 10) {
+                const std::vector<Hit> hits = point(seen[i] % kSize, kSize - 1 - seen[i] / kSize, true);
+                wrong += hits.empty() || std::ranges::find(lines, hits[0].entity) == lines.end();
+            }
+            EXPECT_EQ(wrong, 0) << up << ' ' << projection;
+        }
 }
 
 TEST_P(Pick, aSinglePickHearsOnceOfAnEntityWithManyPieces) {

@@ -72,10 +72,6 @@ public:
     float Antialias() const { return mAntialias; }
     void Antialias(float value) { mAntialias = value; } // exactly 0 withholds antialiased items
 
-    // The faces being drawn have edges on them.
-    bool IsEdged() const { return mEdged; }
-    void IsEdged(bool edged) { mEdged = edged; }
-
     // Drawn over faces that are there already, where these are in sight.
     bool IsCoat() const { return mCoat; }
     void IsCoat(bool coat) { mCoat = coat; }
@@ -109,7 +105,7 @@ private:
     AutoPtr<APlaneSetBase> mPlanes, mItemPlanes;
     int mBias = 0;
     float mDrawOrderZ = 0, mAntialias = 1, mPointSize = 1;
-    bool mDeferred = false, mEdged = false, mCoat = false, mAbort = false, mSwitch = false, mReceivesShadow = true;
+    bool mDeferred = false, mCoat = false, mAbort = false, mSwitch = false, mReceivesShadow = true;
     AutoPtr<ARegion> mRegion;
 };
 

@@ -9,6 +9,7 @@
 #include "render/meshes/LinesOnAreas.h"
 #include "render/meshes/MeshEdges.h"
 #include "render/meshes/MeshReader.h"
+#include "render/meshes/SeenFaces.h"
 #include "render/meshes/SeenPlanes.h"
 #include "render/objects/SceneFlags.h"
 #include "render/opengl/GLDevice.h"
@@ -315,6 +316,12 @@ public:
         return mSelection.Kind == 1 ? all : any;
     }
 
+    // The face that was tested last.
+    void Keep(std::uint32_t index, SeenFaces& faces) const {
+        for (std::size_t i = 2; i < mShape.size(); ++i)
+            faces.Add(mState.RenderNode(), mMesh, index, {mShape[0].clip, mShape[i - 1].clip, mShape[i].clip});
+    }
+
     bool Line(const Corner& a, const Corner& b, int cutEnds, double3& place) {
         mShape = {a, b};
         Cut(false);
@@ -460,7 +467,8 @@ public:
             return true;
         if (!Whole() && mTested > 0 && mFirst.index != index && !ReportPieces())
             return false;
-        if (!Whole() && mTested > 0 && (mSelection.Kind == 1 ? mHitCount < mTested : mHitCount > 0 && !mFirst.isBeside))
+        if (!Whole() && mTested > 0 && !mSelection.Faces &&
+            (mSelection.Kind == 1 ? mHitCount < mTested : mHitCount > 0 && !mFirst.isBeside))
             return true; // decided by the pieces before
         double3 place;
         const bool hit = test(place);
@@ -757,20 +765,25 @@ bool SimpleMesh::CollectFacets(ADrawContext& context, SelectionContext& selectio
     if (!region || !mesh || PrimitiveType() < kTriangleList)
         return false;
     Picker picker(context, selection, state, *region, world, hits, *this);
-    const auto face = [&](std::uint32_t a, std::uint32_t b, std::uint32_t c, double3& place) {
-        return picker.Face(picker.At(mesh.Position(a)), picker.At(mesh.Position(b)), picker.At(mesh.Position(c)),
-                           place);
+    const auto face = [&](std::uint32_t number, std::uint32_t a, std::uint32_t b, std::uint32_t c, double3& place) {
+        const bool hit =
+            picker.Face(picker.At(mesh.Position(a)), picker.At(mesh.Position(b)), picker.At(mesh.Position(c)), place);
+        if (hit && selection.Faces && !Plane())
+            picker.Keep(Original(number), *selection.Faces);
+        return hit;
     };
     const auto test = [&](std::uint32_t number, std::uint32_t a, std::uint32_t b, std::uint32_t c) {
         const std::uint32_t own = PickedNumber(number, selection);
-        return picker.Next(Graphics::Facet, number, own, own, [&](double3& place) { return face(a, b, c, place); });
+        return picker.Next(Graphics::Facet, number, own, own,
+                           [&](double3& place) { return face(number, a, b, c, place); });
     };
     if (byItems)
         PickItems(
             *this, mesh, picker, selection, Graphics::Facet,
             [&](std::uint32_t from, std::uint32_t to) { mesh.Triangles(PrimitiveType(), test, from, to); },
             [&](std::uint32_t number, double3& place) {
-                return face(mesh.Vertex(number * 3), mesh.Vertex(number * 3 + 1), mesh.Vertex(number * 3 + 2), place);
+                return face(number, mesh.Vertex(number * 3), mesh.Vertex(number * 3 + 1), mesh.Vertex(number * 3 + 2),
+                            place);
             });
     else
         mesh.Triangles(PrimitiveType(), test);

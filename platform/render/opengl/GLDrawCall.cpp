@@ -17,9 +17,10 @@ namespace {
 
 // Depth that one step of an item's bias moves it towards the eye.
 constexpr float kBiasStep = 1.0f / 65536;
-// Of a pixel's slope. Edges are drawn up to half a pixel beside their place, and the faces on which they lie give way
-// by so much. Of bodies whose faces coincide the later one comes before the others.
-constexpr float kEdgeOffset = 0.55f, kBodyStep = 1.0f / 128;
+// Of a pixel's slope. Lines are drawn up to half a pixel beside their place, and the bodies on which they lie give way
+// by so much: those are edges, but also level lines on the ground. Of bodies whose faces coincide the later one comes
+// before the others.
+constexpr float kLineOffset = 0.55f, kBodyStep = 1.0f / 128;
 constexpr std::uint32_t kMostUnseen = 64; // indices
 constexpr double kPixelsToWait = 64;      // for each index: fewer are coloured at once
 
@@ -417,7 +418,7 @@ void GLDevice::DrawCall::SetStates() {
 
 float GLDevice::DrawCall::Offset(bool isOpened) {
     const int step = mMesh.ModelBox() ? mGL.StepsIn(mGL.mDepth.Get()).Find(mMesh, mWorld, isOpened) : 0;
-    return (mContext.IsEdged() ? kEdgeOffset + BodySteps::kMost * kBodyStep : 0) - kBodyStep * static_cast<float>(step);
+    return kLineOffset + BodySteps::kMost * kBodyStep - kBodyStep * static_cast<float>(step);
 }
 
 void GLDevice::DrawCall::Wait() {

@@ -10,6 +10,7 @@
 
 namespace VYR::Devices {
 
+class SeenFaces;
 class SeenPlanes;
 
 // Plain copyable record.
@@ -32,6 +33,7 @@ public:
     Callback OnMiss = nullptr; // for each tested object that is not (for kind 1: not wholly) in the region
     void* Data = nullptr;
     SeenPlanes* Planes = nullptr; // of the view, for an ordered pick
+    SeenFaces* Faces = nullptr;   // takes those that the region meets, for an ordered pick of a few pixels
 };
 
 class SelectionCBData {

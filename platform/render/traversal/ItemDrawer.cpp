@@ -8,9 +8,6 @@
 #include "render/device/TextureInstance.h"
 #include "render/effects/RenderItem.h"
 #include "render/effects/StockValues.h"
-#include "render/meshes/SimpleMesh.h"
-
-#include <algorithm>
 
 namespace VYR::Graphics {
 
@@ -139,11 +136,6 @@ void ItemDrawer::Draw(TraversalState& state) {
     if (state.DepthPriority())
         mContext.Bias(mContext.Bias() + state.DepthPriority());
     mContext.ExtraColorAndAlpha(state.ExtraColorAndAlpha());
-    // A body with edges has an item for each.
-    mContext.IsEdged(count > 1 && std::ranges::any_of(items, [](const auto& item) {
-                         const auto* mesh = item ? dynamic_cast<const SimpleMesh*>(item->RenderGeometry()) : nullptr;
-                         return mesh && mesh->PrimitiveType() >= kTriangleList && !mesh->Plane();
-                     }));
     mContext.ReceivesShadow(state.ReceivesShadow() != 0);
     Begin(state);
     for (int i = first; i < count; ++i) {
@@ -162,7 +154,6 @@ void ItemDrawer::Draw(TraversalState& state) {
     }
     Hide(nullptr); // others ask the context between two states
     mContext.ActiveItem(nullptr);
-    mContext.IsEdged(false);
     mContext.ReceivesShadow(true);
     mContext.Bias(bias);
 }

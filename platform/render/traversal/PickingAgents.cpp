@@ -9,6 +9,7 @@
 #include "render/device/ASimpleTexture.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/fragments/LibraryClasses.h"
+#include "render/meshes/SeenFaces.h"
 #include "render/meshes/SeenPlanes.h"
 #include "render/meshes/SimpleMesh.h"
 #include "render/scene/ARegion.h"
@@ -327,17 +328,9 @@ void SelectionStage::SortHits(const std::vector<double3>& seen) {
              at > 0 && (places[at].Plane < 0 || !places[at].IsBelow) && liesOn(places[at], places[at - 1]); --at)
             std::swap(places[at], places[at - 1]);
     // Of one surface what is clicked comes before its neighbours, too, though a curved one comes nearer there.
-    const auto partOf = [](const IIntersection& hit) {
-        const auto* mesh = dynamic_cast<const SimpleMesh*>(hit.Geometry());
-        const auto number = static_cast<std::uint32_t>(hit.Index());
-        return !mesh || mesh->Items().empty()
-                   ? 0
-                   : std::ranges::upper_bound(mesh->Items(), number, {}, &SimpleMesh::Item::first) -
-                         mesh->Items().begin();
-    };
     const auto isSameSurface = [&](const Place& a, const Place& b) {
         return a.IsBody && b.IsBody && a.Hit->HitNode() == b.Hit->HitNode() && a.Hit->Geometry() == b.Hit->Geometry() &&
-               partOf(*a.Hit) == partOf(*b.Hit);
+               PartOf(a.Hit->Geometry(), a.Hit->Index()) == PartOf(b.Hit->Geometry(), b.Hit->Index());
     };
     for (auto from = places.begin(); from != places.end();) {
         const auto clicked = std::find_if(from, places.end(), [](const Place& place) { return !place.IsBeside; });
@@ -348,6 +341,17 @@ void SelectionStage::SortHits(const std::vector<double3>& seen) {
         std::rotate(first, clicked, clicked + 1);
         from = clicked + 1;
     }
+    // What lies on a body or before it, as it is seen there, comes before the body, though that is nearer beside it.
+    if (const SeenFaces* faces = mSelection->Faces)
+        for (auto place = places.begin(); place != places.end(); ++place) {
+            if (place->IsBody || place->IsBeside)
+                continue;
+            const auto body = std::find_if(places.begin(), place, [&](const Place& other) {
+                return other.IsBody && other.Layer == place->Layer && faces->IsBehind(*other.Hit, place->Seen);
+            });
+            if (body != place && !faces->Hide(place->Seen))
+                std::rotate(body, place, place + 1);
+        }
     mHits->Clear();
     for (const Place& place : places)
         mHits->Add(place.Hit.Get());
@@ -374,6 +378,13 @@ int SelectionStage::Run(double, void*) {
     if (planes)
         for (const auto& areas : mAreas)
             planes->AddAreas(areas);
+    std::optional<SeenFaces> faces;
+    const float3 across = mRegion->Corner(1) - mRegion->Corner(0);
+    constexpr float kFewPixels = 32;
+    if (planes && mSelection->Kind != 1 && mRegion->Flags() == 0x1 &&
+        std::max(std::abs(across.x), std::abs(across.y)) <= kFewPixels)
+        mSelection->Faces =
+            &faces.emplace(double2(2 / mRegion->WindowWidth(), 2 / mRegion->WindowHeight()), planes->Lift());
     Pick pick{*mSelection, *mHits, std::vector<double3>(static_cast<std::size_t>(mHits->Count()))};
     SelectionRecord record;
     AutoPtr<TraversalState> state = new TraversalState;
@@ -390,6 +401,8 @@ int SelectionStage::Run(double, void*) {
     }
     if (planes)
         mSelection->Planes = nullptr;
+    if (faces)
+        mSelection->Faces = nullptr;
     return count > 0 ? 1 : 0;
 }
 

@@ -1,0 +1,61 @@
+#include "render/meshes/SeenFaces.h"
+
+#include "render/meshes/SimpleMesh.h"
+#include "render/scene/SelectionContext.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace VYR::Devices {
+
+std::ptrdiff_t PartOf(const IRenderGeom* geometry, std::uint32_t index) {
+    const auto* mesh = dynamic_cast<const SimpleMesh*>(geometry);
+    return !mesh || mesh->Items().empty()
+               ? 0
+               : std::ranges::upper_bound(mesh->Items(), index, {}, &SimpleMesh::Item::first) - mesh->Items().begin();
+}
+
+void SeenFaces::Add(const Graphics::ARenderNode* node, const IRenderGeom& mesh, std::uint32_t index,
+                    const std::array<double4, 3>& corners) {
+    double3 seen[3];
+    double nearest = 0;
+    for (std::size_t i = 0; i < 3; ++i) {
+        const double4& p = corners[i];
+        if (!(p.w > 0))
+            return;
+        seen[i] = {p.x / p.w, p.y / p.w, p.z / p.w};
+        nearest = std::max(nearest, 1 / p.w);
+    }
+    const double3 a = seen[1] - seen[0], b = seen[2] - seen[0];
+    const double area = a.x * b.y - a.y * b.x;
+    if (area == 0)
+        return; // seen from its edge
+    const double right = (a.z * b.y - b.z * a.y) / area, up = (b.z * a.x - a.z * b.x) / area;
+    // Bodies give way to what is drawn on them by about half a pixel's slope.
+    const double slack = std::max(std::abs(right) * mPixel.x, std::abs(up) * mPixel.y) / 2 + mLift * nearest;
+    mFaces.push_back({node, &mesh, PartOf(&mesh, index), seen[0], {right, up, slack}, {{a.x, a.y}, {b.x, b.y}}});
+}
+
+SeenFaces::Place SeenFaces::Find(const Face& face, const double3& point) const {
+    const double x = point.x - face.first.x, y = point.y - face.first.y;
+    const auto& [a, b] = face.sides;
+    const double area = a.x * b.y - a.y * b.x, s = (x * b.y - y * b.x) / area, t = (a.x * y - a.y * x) / area;
+    constexpr double kRounded = 1e-3; // lines along the sides of faces are on one of them
+    if (s < -kRounded || t < -kRounded || s + t > 1 + kRounded)
+        return kBeside;
+    return face.first.z + face.depths.x * x + face.depths.y * y + face.depths.z < point.z ? kBefore : kAfter;
+}
+
+bool SeenFaces::IsBehind(const IIntersection& body, const double3& point) const {
+    const std::ptrdiff_t part = PartOf(body.Geometry(), body.Index());
+    return std::ranges::any_of(mFaces, [&](const Face& face) {
+        return face.node == body.HitNode() && face.mesh == body.Geometry() && face.part == part &&
+               Find(face, point) == kAfter;
+    });
+}
+
+bool SeenFaces::Hide(const double3& point) const {
+    return std::ranges::any_of(mFaces, [&](const Face& face) { return Find(face, point) == kBefore; });
+}
+
+} // namespace VYR::Devices

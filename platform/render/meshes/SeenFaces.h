@@ -1,0 +1,53 @@
+// Faces of bodies in the region of a pick, as the view shows them. They tell what lies on a body, or before it, though
+// other parts of the body are nearer within the region. Draw thread.
+#pragma once
+
+#include "render/geometry/Vec.h"
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+namespace VYR::Graphics {
+class ARenderNode;
+}
+
+namespace VYR::Devices {
+
+class IIntersection;
+class IRenderGeom;
+
+class SeenFaces {
+public:
+    // A pixel's way across the view, from -1 to 1, and how much nearer flat things come in clip space than they lie.
+    SeenFaces(const double2& pixel, double lift) : mPixel(pixel), mLift(lift) {}
+
+    // In clip space, before the eye.
+    void Add(const Graphics::ARenderNode* node, const IRenderGeom& mesh, std::uint32_t index,
+             const std::array<double4, 3>& corners);
+    // Whether a body covers that place of the view, and the point with its depth isn't hidden by it.
+    bool IsBehind(const IIntersection& body, const double3& point) const;
+    // Whether any body hides the point.
+    bool Hide(const double3& point) const;
+
+private:
+    struct Face {
+        const Graphics::ARenderNode* node;
+        const IRenderGeom* mesh;
+        std::ptrdiff_t part;
+        double3 first, depths; // a corner, and how the depth changes from there along x and y; z: what gives way
+        double2 sides[2];      // to the others
+    };
+    enum Place { kBeside, kBefore, kAfter };
+    // Where the face lies, seen from the point.
+    Place Find(const Face& face, const double3& point) const;
+
+    double2 mPixel;
+    double mLift;
+    std::vector<Face> mFaces;
+};
+
+// Of a mesh that holds several things: the number of the one to which a hit's or a face's number belongs, from 1 on.
+std::ptrdiff_t PartOf(const IRenderGeom* mesh, std::uint32_t index);
+
+} // namespace VYR::Devices
