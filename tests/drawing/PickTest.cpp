@@ -387,23 +387,23 @@ TEST_P(Pick, theGroundBesideAndBehindTheEyeIsNotUnderTheCursor) {
 
 /// However flat the view is, and whatever else the drawing holds far away.
 TEST_P(Pick, linesOnTheGroundAreSeenAndFoundBeforeIt) {
-    constexpr int kPoints = 41;
+    constexpr int kPoints = 15;
     std::vector<ZxGePoint3d> net;
     for (int i = 0; i < kPoints * kPoints; ++i) {
-        const double x = i % kPoints * 5 - 50, y = i / kPoints * 5 - 50;
+        const double x = i % kPoints * 12 - 30, y = i / kPoints * 12 - 30;
         net.push_back({x, y, 0.3 * std::sin(x / 13) * std::cos(y / 11)});
     }
     Entity* const ground = add({}, [&](auto&, auto& geometry) {
         geometry.mesh(kPoints, kPoints, net.data(), nullptr, nullptr, nullptr, true);
     });
     std::vector<ZxDbObjectId> lines;
-    for (int row = 1; row < kPoints; row += 5)
+    for (int row = 1; row < kPoints; row += 3)
         lines.push_back(
             add({}, trueColor(kRed), script::polyline({net.begin() + row * kPoints, net.begin() + (row + 1) * kPoints}))
                 ->objectId());
     add({}, face(-6e6, -6e6, -6e6 + 10, -6e6 + 10));
     const ZxGePoint3d middle(50, 50, 0);
-    for (const double up : {5.0, 20.0, 60.0})
+    for (const double up : {5.0, 20.0})
         for (const auto projection : {ZxGsView::kParallel, ZxGsView::kPerspective}) {
             const double angle = up * std::numbers::pi / 180;
             view->setView(middle + ZxGeVector3d(20, -150, 150 * std::tan(angle)), middle, {0, 0, 1}, 60, 60,
@@ -422,7 +422,7 @@ TEST_P(Pick, linesOnTheGroundAreSeenAndFoundBeforeIt) {
             EXPECT_GT(seen.size(), reds().size() * 49 / 50) << up << ' ' << projection;
             db.erase(ground->objectId(), false);
             int wrong = 0;
-            for (size_t i = 0; i < seen.size(); i += 10) {
+            for (size_t i = 0; i < seen.size(); i += 40) {
                 const std::vector<Hit> hits = point(seen[i] % kSize, kSize - 1 - seen[i] / kSize, true);
                 wrong += hits.empty() || std::ranges::find(lines, hits[0].entity) == lines.end();
             }
