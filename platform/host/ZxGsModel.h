@@ -79,7 +79,7 @@ public:
     virtual void setShadowPlaneLocation(double) = 0;
     virtual void setMarksViewsOnChange(uint8_t) = 0;
     virtual uint8_t marksViewsOnChange() const = 0;
-    /// Mode 0: below the anchor, 1: above it, 2: they change places. Without an anchor: to the back or the front.
+    /// 0: below the anchor, 1: above it, 2: exchanged; without one to the back or the front. All models show it.
     virtual void reorderChild(ZxGiDrawable* child, ZxGiDrawable* anchor, ZxGiDrawable* parent, uint32_t mode) = 0;
     /// The box of what has been drawn of it so far. That of the model space is the whole drawing.
     virtual bool drawableExtents(ZxGiDrawable*, ZxGePoint3d& min, ZxGePoint3d& max) = 0;

@@ -385,9 +385,7 @@ bool GsStdGenericNode::recordGeometry(GsViewState& view, const OpenScope& open, 
         container = recorded.get();
         genericImp().children = std::move(recorded);
         GsContainer* former = worldDraw.setTraitsDrawable(container, true);
-        GsModel* const model = toGsModel(view.walk().model);
-        complete = (model && model->drawMoved(*open.drawable(), worldDraw)) ||
-                   callWorldDrawUnmeasured(*open.drawable(), worldDraw);
+        complete = callWorldDrawUnmeasured(*open.drawable(), worldDraw);
         GsPrimitiveBatcher& batcher = worldDraw.collector().batcher();
         batcher.holdsBackShape = canConsolidate(*this, view);
         worldDraw.restoreTraitsDrawable(former);

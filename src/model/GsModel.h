@@ -94,8 +94,6 @@ public:
     void setMarksViewsOnChange(uint8_t on) override;
     uint8_t marksViewsOnChange() const override { return m_marksViewsOnChange; }
     void reorderChild(ZxGiDrawable* child, ZxGiDrawable* anchor, ZxGiDrawable* parent, uint32_t mode) override;
-    /// Draws a block whose entities the host has moved; false for all others. The block itself doesn't know of it.
-    bool drawMoved(ZxGiDrawable& block, ZxGiWorldDraw& draw);
     bool drawableExtents(ZxGiDrawable* drawable, ZxGePoint3d& min, ZxGePoint3d& max) override;
     void setRegenScale(double scale) override;
     double regenScale() const override { return m_regenScale; }
@@ -183,6 +181,8 @@ public:
     std::vector<GsModel*> modelsOfDrawing();
     /// Of the latest change to what the model shows; moving it as a whole is none.
     uint64_t contentStamp() const { return m_contentStamp; }
+    /// A view has shown all that had changed by then.
+    void noteShown(uint64_t stamp) { m_knownExchange = stamp; }
     uint64_t transformStamp() const { return m_transformStamp; }
     uint32_t viewMode() const { return m_viewMode; }
     bool storedFlag() const { return m_storedFlag != 0; }
@@ -202,7 +202,6 @@ public:
     void addChildNode(ZxGiDrawable& drawable, GsNode& parent);
     /// The child that an entity belongs in front of when it comes back after an erase; null for new entities.
     GsNode* successorInBlock(ZxDbObjectId entity, const GsNode& parent);
-    void noteMove(ZxDbObjectId block, ZxDbObjectId entity, ZxDbObjectId anchor, uint32_t mode);
     void applyModification(ZxGiDrawable& drawable, GsNode* parent, uint32_t changeFlags);
 
 private:
@@ -253,16 +252,8 @@ private:
     std::set<ZxDbObjectId> m_dimmingExclusions;
     std::set<ZxDbObjectId> m_erasedLooks;                               // layers, styles, images... that may come back
     std::multimap<ZxDbObjectId, GsHandleTo<GsNode>> m_erasedReferences; // from what may come back to what named it
-    /// How the host has moved the entities of a block, with the places of erased ones.
-    struct MovedOrder {
-        std::vector<ZxDbObjectId> ids;
-        ZxDbObjectId newest;
-
-        /// Those that have come since; a block that draws itself anew has children of which nobody was told.
-        void addNewest(const std::vector<ZxDbObjectId>& entities);
-    };
-    std::map<ZxDbObjectId, MovedOrder> m_movedOrders; // of blocks
-    std::set<const ZxDbDatabase*> m_otherDrawings;    // that something shown belongs to
+    std::set<const ZxDbDatabase*> m_otherDrawings;                      // that something shown belongs to
+    uint64_t m_knownExchange = 0; // stamp of the latest in a drawing order that it was told of or may have shown
     bool m_dimmingExclusionMarked = false;
     uint8_t m_highlightFlag;
     GsVisualStyle m_visualStyle;

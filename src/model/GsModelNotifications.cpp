@@ -9,8 +9,6 @@
 #include "host/ZxDbViewport.h"
 #include "host/ZxDbViewportTableRecord.h"
 #include "host/ZxGiDrawable.h"
-#include "host/ZxGiWorldDraw.h"
-#include "host/ZxGiWorldGeometry.h"
 #include "host/ZxGsModelReactor.h"
 #include "model/GsModel.h"
 #include "model/GsModelObserver.h"
@@ -19,6 +17,7 @@
 #include "model/attributes/GsLayerActions.h"
 #include "model/attributes/GsLayerNode.h"
 #include "model/attributes/GsViewportNode.h"
+#include "model/regeneration/GsBlockOrder.h"
 #include "scene/GsContainer.h"
 #include "scene/GsNodeRegistry.h"
 #include "shading/GsBackground.h"
@@ -53,6 +52,8 @@ GsNode* lastNode(const GsContainer* children, size_t& count) {
 
 /// The child that follows the entity in the order of its block.
 GsNode* successorAmong(const GsContainer& children, const std::vector<ZxDbObjectId>& order, ZxDbObjectId entity) {
+    if (order.empty() || order.back() == entity)
+        return nullptr;
     size_t count = children.childCount();
     GsNode* next = nullptr;
     if (std::ranges::is_sorted(order)) { // as a rule; many may come back at once
@@ -230,55 +231,20 @@ GsNode* GsModel::successorInBlock(ZxDbObjectId entity, const GsNode& parent) {
     const GsContainer* children = parent.isKindOf(GsDrawableType::StdGenericNode)
                                       ? static_cast<const GsStdGenericNode&>(parent).childContainer()
                                       : nullptr;
-    if (const auto moved = children ? m_movedOrders.find(parent.objectId()) : m_movedOrders.end();
-        moved != m_movedOrders.end()) {
-        auto& [order, newest] = moved->second;
-        if (entity <= newest)
-            return successorAmong(*children, order, entity);
-        order.push_back(newest = entity);
-        return nullptr;
-    }
-    // Ids grow: only an entity that is older than the last one can belong elsewhere.
+    GsBlockOrder* const moved = children ? GsBlockOrder::find(parent.objectId()) : nullptr;
+    // Ids grow: unless the host has moved some, only an entity that is older than the last one can belong elsewhere.
     size_t count = children ? children->childCount() : 0;
     const GsNode* last = lastNode(children, count);
-    if (!last || entity.isNull() || last->objectId() < entity)
+    if (!last || entity.isNull() || (!moved && last->objectId() < entity))
         return nullptr;
-    ZxGiDrawable* block = openObject(parent.objectId(), 0);
+    ZxGiDrawable* record = openObject(parent.objectId(), 0);
     GsNode* next = nullptr;
-    if (isBlockTableRecord(block))
-        next = successorAmong(*children, static_cast<ZxDbBlockTableRecord*>(block)->entityIds(), entity);
-    closeObject(block);
-    return next;
-}
-
-void GsModel::MovedOrder::addNewest(const std::vector<ZxDbObjectId>& entities) {
-    auto since = entities.end();
-    while (since != entities.begin() && newest < *std::prev(since))
-        --since;
-    ids.insert(ids.end(), since, entities.end());
-    if (since != entities.end())
-        newest = *std::max_element(since, entities.end());
-}
-
-void GsModel::noteMove(ZxDbObjectId block, ZxDbObjectId entity, ZxDbObjectId anchor, uint32_t mode) {
-    MovedOrder& moved = m_movedOrders[block];
-    ZxGiDrawable* record = openObject(block, 0);
-    if (isBlockTableRecord(record))
-        moved.addNewest(static_cast<ZxDbBlockTableRecord*>(record)->entityIds());
-    closeObject(record);
-    std::vector<ZxDbObjectId>& order = moved.ids;
-    const auto from = std::ranges::find(order, entity);
-    auto to = anchor.isNull() ? (mode == GsContainer::kBefore ? order.begin() : order.end())
-                              : std::ranges::find(order, anchor);
-    if (from == order.end() || (!anchor.isNull() && to == order.end()))
-        return;
-    if (mode > GsContainer::kAfter) {
-        std::iter_swap(from, to);
-        return;
+    if (isBlockTableRecord(record)) {
+        const auto& block = static_cast<ZxDbBlockTableRecord&>(*record);
+        next = successorAmong(*children, moved ? moved->entities(block) : block.entityIds(), entity);
     }
-    if (!anchor.isNull() && mode == GsContainer::kAfter)
-        ++to;
-    to > from ? std::rotate(from, from + 1, to) : std::rotate(to, from, from + 1);
+    closeObject(record);
+    return next;
 }
 
 void GsModel::notifyViewsOfChange(GsNode& parent, GsNode& node, GsChangeRecord::Detail change, const GsBounds* bounds) {
@@ -320,23 +286,6 @@ void GsModel::notifyViewsOfChange(GsNode& parent, GsNode& node, GsChangeRecord::
             view.addPendingChange(record.get());
         }
     }
-}
-
-bool GsModel::drawMoved(ZxGiDrawable& block, ZxGiWorldDraw& draw) {
-    const auto found = isBlockTableRecord(&block) ? m_movedOrders.find(block.id()) : m_movedOrders.end();
-    if (found == m_movedOrders.end())
-        return false;
-    found->second.addNewest(static_cast<ZxDbBlockTableRecord&>(block).entityIds());
-    const std::vector<ZxDbObjectId> order = found->second.ids; // drawing may make the host add entities
-    for (ZxDbObjectId id : order) {
-        if (draw.regenAbort())
-            break;
-        if (ZxGiDrawable* entity = openObject(id, 0)) {
-            draw.geometry().draw(entity);
-            closeObject(entity);
-        }
-    }
-    return true;
 }
 
 // Modified
@@ -436,24 +385,30 @@ void GsModel::modifyNode(ZxGiDrawable& drawable, GsNode& node, GsNode* parent, u
 }
 
 void GsModel::reorderChild(ZxGiDrawable* child, ZxGiDrawable* anchor, ZxGiDrawable* parent, uint32_t mode) {
-    constexpr uint32_t kSwap = 2;
     if (!child || !parent || child == anchor || waits(*this, &GsModel::reorderChild, child, anchor, parent, mode))
         return;
     const GsDoor door;
-    if (isBlockTableRecord(parent)) // it may be about to draw itself anew
-        noteMove(parent->id(), child->id(), anchor ? anchor->id() : ZxDbObjectId(), mode);
     GsNode* childNode = findNodeForDrawable(child);
     GsNode* anchorNode = findNodeForDrawable(anchor);
     GsNode* parentNode = findNodeForDrawable(parent);
-    if (childNode && parentNode && !isBlockTableRecord(parent)) { // its parts lie as it draws them
-        applyModification(*parent, nullptr, 3);
+    if (!isBlockTableRecord(parent)) { // its parts lie as it draws them
+        if (childNode && parentNode)
+            applyModification(*parent, nullptr, 3);
         return;
     }
-    if (!childNode || !parentNode || !parentNode->canHaveChildren() || (anchor && !anchorNode) ||
-        !parentNode->moveChild(*childNode, anchorNode, mode))
+    if (!GsBlockOrder::of(parent->id())
+             .apply({child->id(), anchor ? anchor->id() : ZxDbObjectId(), mode},
+                    static_cast<ZxDbBlockTableRecord&>(*parent), m_knownExchange) ||
+        !parentNode || (!childNode && !(mode == GsContainer::kSwap && anchorNode)))
         return;
     leaveMergedShapes(childNode);
     leaveMergedShapes(anchorNode);
+    if (!childNode || (anchor && !anchorNode) || !parentNode->moveChild(*childNode, anchorNode, mode)) {
+        redrawInOtherModels(*parentNode); // one of them isn't there now, or the block has been drawn for previews
+        parentNode->invalidateSelf(0);
+        refreshViews(true);
+        return;
+    }
     // The views then find the instances of all others where they look for them, and keep them.
     const auto tellMove = [&](GsNode& node) {
         node.releaseInstances();
@@ -461,10 +416,10 @@ void GsModel::reorderChild(ZxGiDrawable* child, ZxGiDrawable* anchor, ZxGiDrawab
         notifyViewsOfChange(*parentNode, node, GsChangeRecord::kModified, nullptr);
     };
     tellMove(*childNode);
-    if (mode == kSwap && anchorNode)
+    if (mode == GsContainer::kSwap && anchorNode)
         tellMove(*anchorNode);
     invalidateViews();
-    if (mode == kSwap && anchor)
+    if (mode == GsContainer::kSwap && anchor)
         applyModification(*anchor, parentNode, 3);
 }
 

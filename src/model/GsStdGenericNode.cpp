@@ -137,10 +137,13 @@ void GsStdGenericNode::leaveMergedShapes(bool isChanging) {
             return;
         static_cast<GsStdGenericNode*>(entity)->takeNewStamp();
         std::vector<GsSceneModel*> models;
-        if (merged->parent())
-            entity->collectModels(models);
+        entity->collectModels(models);
         for (GsSceneModel* model : models)
-            toGsModel(model)->redrawChild(*merged->parent(), *entity);
+            if (merged->parent())
+                toGsModel(model)->redrawChild(*merged->parent(), *entity);
+            else // merged for a window that is gone, while others wait to show them
+                for (const auto& entry : toGsModel(model)->viewEntries())
+                    entry->view->noteRegenerated(*entity, *toGsModel(model));
     };
     const auto breakUp = [&](GsMergedShapes& shapes) {
         GsNode* const first = shapes.parts().front().entity;
@@ -172,6 +175,16 @@ void GsStdGenericNode::leaveMergedShapes(bool isChanging) {
                                                        &GsMergedShapes::Part::place);
             next != shapes->parts().end())
             redraw(next->entity);
+}
+
+void GsStdGenericNode::splitMergedShapes() {
+    if (const GsPtr<GsMergedShapes> merged(mergedShapes()); merged)
+        for (const GsPtr<GsMergedShapes>& shapes : merged->allTogether())
+            for (const GsMergedShapes::Part& part : shapes->parts())
+                if (auto* entity = static_cast<GsStdGenericNode*>(part.entity)) {
+                    entity->genericImp().mergedShapes = nullptr;
+                    entity->takeNewStamp();
+                }
 }
 
 void GsStdGenericNode::mergeBrokenShapes(GsViewState& view) {
@@ -403,6 +416,11 @@ void GsStdGenericNode::setHasViewportDraw(bool on) {
 void GsStdGenericNode::releaseResults() {
     if (mergedShapes())
         leaveMergedShapes();
+    // A block that draws itself anew may have others among them, or another order.
+    if (const GsContainer* entities = isBlock(this) ? childContainer() : nullptr)
+        for (size_t i = 0; i < entities->childCount(); ++i)
+            if (GsDrawable* child = entities->childAt(i); child && child->isKindOf(GsDrawableType::StdGenericNode))
+                static_cast<GsStdGenericNode*>(child)->splitMergedShapes();
     // Taken out first: what ends with them may come back here.
     const GsPtr<GsAttributeContainer> world = std::exchange(genericImp().worldResults, nullptr);
     const GsPtr<GsDrawable> children = std::exchange(genericImp().children, nullptr);
@@ -633,12 +651,7 @@ void GsStdGenericNode::drawWorldChildren(GsViewState& view, bool areHeldBack) {
     forgetCameraDependence(view);
     GsPtr<GsMergedShapes> merged(mergedShapes());
     if (merged && (waitsForHostsDashes(view) || !findLooks(*merged, view))) {
-        for (const GsPtr<GsMergedShapes>& shapes : merged->allTogether())
-            for (const GsMergedShapes::Part& part : shapes->parts())
-                if (auto* entity = static_cast<GsStdGenericNode*>(part.entity)) {
-                    entity->genericImp().mergedShapes = nullptr;
-                    entity->takeNewStamp();
-                }
+        splitMergedShapes();
         // Other views showed them by these shapes, and other models in this one.
         for (const GsNodeInstance* shown : instances())
             if (GsModel* model = toGsModel(shown->model()); shown->view() != &view || model != view.walk().model)

@@ -116,6 +116,8 @@ private:
     void drawWorldChildren(GsViewState& view, bool areHeldBack = false);
     void forgetCameraDependence(GsViewState& view);
     void mergeBrokenShapes(GsViewState& view);
+    /// It and all that are drawn with it go their own ways until they are merged anew.
+    void splitMergedShapes();
     /// Tells merged lines how they look here. False when one mesh can't show them all any more.
     bool findLooks(GsMergedShapes& lines, GsViewState& view);
     bool isDrawnByAnother() { return &shownBy() != this; }

@@ -110,6 +110,7 @@ bool GsView::walkEntry(uint32_t renderType, GsViewEntry& entry) {
             return false;
     }
     entry.walkedStamp = GsChangeCounter::next();
+    model->noteShown(entry.walkedStamp);
     useDatabaseOf(model);
     m_traits->beginInstanceStack(entry.root->root(), nullptr);
     pushDrawState(model);

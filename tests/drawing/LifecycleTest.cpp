@@ -470,6 +470,85 @@ TEST_P(Lifecycle, entitiesMoveInTheDrawingOrder) {
     space->close();
 }
 
+/// Whichever of them the host tells, and however it goes on; each pair of lines crosses once.
+TEST_P(Lifecycle, allModelsOfADrawingShowOneOrder) {
+    std::vector<Entity*> lines;
+    std::vector<size_t> order;
+    const auto addLine = [&] {
+        const double at = 10.5 + 10 * double(lines.size());
+        order.push_back(lines.size());
+        const uint32_t color = 0x202020 + 0x1F1100 * uint32_t(lines.size());
+        lines.push_back(add({}, trueColor(color), script::polyline({{0, at, 0}, {at, at, 0}, {at, 99, 0}})));
+    };
+    for (int i = 0; i < 5; ++i)
+        addLine();
+    OtherWindow other(kernel, db);
+    const auto expectOrder = [&](const std::vector<uint32_t>& frame, const std::string& what) {
+        for (size_t low = 0; low < order.size(); ++low)
+            for (size_t high = low + 1; high < order.size(); ++high) {
+                const auto [left, right] = std::minmax(order[low], order[high]);
+                if (lines[left]->isErased() || lines[right]->isErased())
+                    continue;
+                const size_t x = 10 + 10 * left, y = kSize - 1 - (10 + 10 * right);
+                EXPECT_EQ(frame[y * kSize + x] & 0xFFFFFF, 0x202020 + 0x1F1100 * order[high])
+                    << what << ": " << order[high] << " over " << order[low];
+            }
+    };
+
+    constexpr uint32_t before = 0, after = 1, swapped = 2;
+    constexpr int none = -1;
+    const auto move = [&](const std::vector<ZxGsModel*>& told, size_t moved, int anchor, uint32_t mode) {
+        ZxDbBlockTableRecord* space = nullptr;
+        ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
+        for (ZxGsModel* model : told)
+            model->reorderChild(lines[moved], anchor == none ? nullptr : lines[size_t(anchor)], space, mode);
+        space->close();
+        const auto from = std::ranges::find(order, moved);
+        if (mode == swapped)
+            return std::iter_swap(from, std::ranges::find(order, size_t(anchor)));
+        order.erase(from);
+        const auto to = anchor == none ? (mode == after ? order.end() : order.begin())
+                                       : std::ranges::find(order, size_t(anchor)) + mode;
+        order.insert(to, moved);
+    };
+    ZxGsModel *const first = model, *const second = other.model;
+    const std::vector<ZxGsModel*> both{first, second};
+    const struct {
+        const char* what;
+        std::function<void()> happens;
+    } steps[]{
+        {"one told before anything is drawn", [&] { move({first}, 0, none, after); }},
+        {"the other told", [&] { move({second}, 3, 1, before); }},
+        {"both told of an exchange", [&] { move(both, 2, 4, swapped); }},
+        {"both told of it once more", [&] { move(both, 2, 4, swapped); }},
+        {"exchanged in one window", [&] { move({first}, 1, 3, swapped); }},
+        {"and back in the other", [&] { move({second}, 1, 3, swapped); }},
+        {"a new one", [&] { addLine(); }},
+        {"moved below it", [&] { move({second}, 4, 5, before); }},
+        {"erased and exchanged", [&] { db.erase(lines[0]->objectId()), move({first}, 0, 2, swapped); }},
+        {"brought back while all is drawn anew",
+         [&] { second->invalidate(ZxGsModel::kHintAll), db.erase(lines[0]->objectId(), false); }},
+        {"drawn anew", [&] { first->invalidate(ZxGsModel::kHintAll); }},
+        {"nothing to exchange with",
+         [&] {
+             ZxDbBlockTableRecord* space = nullptr;
+             ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
+             first->reorderChild(lines[3], nullptr, space, swapped);
+             space->close();
+         }},
+    };
+    for (const auto& step : steps) {
+        step.happens();
+        draw();
+        other.draw();
+        expectOrder(frame(), step.what);
+        expectOrder(other.frame(), step.what + std::string(", other window"));
+        OtherWindow fresh(kernel, db);
+        fresh.draw();
+        expectOrder(fresh.frame(), step.what + std::string(", new window"));
+    }
+}
+
 TEST_P(Lifecycle, erasedLooksAreGoneAtOnce) {
     ZxDbLayerTableRecord* const layer = db.addLayer(L"Dashed");
     ZxDbLinetypeTableRecord* const own = db.addLinetype(L"Own", {5, -4});

@@ -9,6 +9,7 @@
 #include "host/ZxGiViewportDraw.h"
 #include "host/ZxGiWorldDraw.h"
 #include "model/GsModel.h"
+#include "model/regeneration/GsBlockOrder.h"
 #include "model/regeneration/GsMainThread.h"
 #include "model/regeneration/GsRegenThread.h"
 #include "scene/GsNodeRegistry.h"
@@ -126,7 +127,7 @@ uint32_t callViewportDrawLogicalFlags(ZxGiDrawable& drawable, ZxGiViewportDraw& 
 }
 
 bool callWorldDrawUnmeasured(ZxGiDrawable& drawable, ZxGiWorldDraw& draw) {
-    return GsDoor::callHost([&] { return drawable.worldDraw(&draw); }, true);
+    return GsDoor::callHost([&] { return GsBlockOrder::draw(drawable, draw) || drawable.worldDraw(&draw); }, true);
 }
 
 bool callWorldDraw(ZxGiDrawable& drawable, ZxGiWorldDraw& draw) {
