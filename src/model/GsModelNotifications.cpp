@@ -251,6 +251,8 @@ void GsModel::notifyViewsOfChange(GsNode& parent, GsNode& node, GsChangeRecord::
     redrawInOtherModels(parent);
     redrawInOtherModels(node);
     const bool parentIsRoot = isRoot(parent);
+    if (!parentIsRoot)
+        invalidateViews(); // the node may be another model's, which was the first to draw it
     GsPtr<GsChangeRecord> record;
     for (const auto& entry : m_views) {
         if (!entry->active)

@@ -644,6 +644,22 @@ TEST_P(Lifecycle, windowsStayFullWhileAnotherOneOpens) {
     EXPECT_EQ(frame(), whole);
 }
 
+TEST_P(Lifecycle, whatIsInBlocksChangesWhereAnotherModelWasTheFirstToDraw) {
+    auto* block = db.addBlock(L"Sign");
+    auto made = std::make_unique<Entity>();
+    made->world = {trueColor(kRed), rectangle(20, 20, 80, 80)};
+    Entity* const sign = db.addEntity(std::move(made), {}, block->objectId());
+    add({}, script::draw(block));
+    OtherWindow other(kernel, db);
+    other.draw();
+    draw();
+    change(sign, [](Entity& e) { e.world = {trueColor(kGreen), rectangle(20, 20, 80, 80)}; });
+    draw();
+    EXPECT_EQ(pixel(50, 50), kGreen);
+    other.draw();
+    EXPECT_EQ(other.frame(), frame());
+}
+
 /// A thumbnail may be the first to show a drawing.
 TEST_P(Lifecycle, layersChangeWhereAnotherModelWasTheFirstToDraw) {
     auto* layer = db.addLayer(L"Parcels", ZxCmEntityColor(0xC2000000 | kRed));
