@@ -406,7 +406,7 @@ void GsModel::reorderChild(ZxGiDrawable* child, ZxGiDrawable* anchor, ZxGiDrawab
     leaveMergedShapes(childNode);
     leaveMergedShapes(anchorNode);
     if (!childNode || (anchor && !anchorNode) || !parentNode->moveChild(*childNode, anchorNode, mode)) {
-        redrawInOtherModels(*parentNode); // one of them isn't there now, or the block has been drawn for previews
+        redrawInOtherModels(*parentNode); // one of them isn't there now, or the block is about to draw itself anew
         parentNode->invalidateSelf(0);
         refreshViews(true);
         return;

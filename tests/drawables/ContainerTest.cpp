@@ -116,8 +116,8 @@ TEST(Container, movesNodesInOrder) {
         uint32_t mode;
         const char* after;
     };
-    const Case cases[] = {{0, 2, 1, "bcad"},  {3, 1, 0, "adbc"},  {0, -1, 1, "bcda"}, {3, -1, 0, "dabc"},
-                          {3, -1, 1, "abcd"}, {1, 1, 0, nullptr}, {1, -1, 7, nullptr}};
+    const Case cases[] = {{0, 2, 1, "bcad"},  {3, 1, 0, "adbc"}, {0, -1, 1, "bcda"}, {3, -1, 0, "dabc"},
+                          {3, -1, 1, "abcd"}, {0, 2, 2, "cbad"}, {1, 1, 0, nullptr}, {1, -1, 7, nullptr}};
     for (const bool indexed : {false, true}) {
         for (const Case& move : cases) {
             std::vector<GsPtr<PlainNode>> nodes;

@@ -95,10 +95,12 @@ void GsChildArray::drawPath(GsViewState& view, const GsChangeRecord& path) const
 bool GsChildArray::move(GsNode& node, GsNode* anchor, uint32_t mode) {
     const ptrdiff_t from = indexOf(&node);
     const ptrdiff_t at = anchor ? indexOf(anchor) : -1;
-    if (from < 0 || &node == anchor || (anchor && at < 0) || (!anchor && mode > GsContainer::kAfter))
+    if (from < 0 || &node == anchor || (anchor && at < 0) || mode > (anchor ? GsContainer::kSwap : GsContainer::kAfter))
         return false;
-    if (mode > GsContainer::kAfter)
+    if (mode == GsContainer::kSwap) {
+        std::swap(items[from], items[at]);
         return true;
+    }
     ptrdiff_t to = mode == GsContainer::kBefore ? std::max<ptrdiff_t>(at, 0)
                    : anchor                     ? at + 1
                                                 : ptrdiff_t(items.size());

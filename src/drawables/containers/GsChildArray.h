@@ -33,7 +33,7 @@ public:
     void traverse(GsTraversalRequest& request, uint8_t flags) const;
     void accept(GsVisitor& visitor) const;
     void drawPath(GsViewState& view, const GsChangeRecord& path) const;
-    /// Moves a node's entry before or after the anchor's or, without an anchor, to the front or the back.
+    /// As GsContainer::moveChild.
     bool move(GsNode& node, GsNode* anchor, uint32_t mode);
     GsPtr<GsStdContainer> cloneForSubHighlight(const GsMarkerList& markers, bool inheritedFlag) const;
     /// The children to which a transform of the whole content has to be applied; empty when one refuses the matrix.
