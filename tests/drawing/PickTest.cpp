@@ -401,6 +401,10 @@ TEST_P(Pick, linesOnTheGroundAreSeenAndFoundBeforeIt) {
         lines.push_back(
             add({}, trueColor(kRed), script::polyline({net.begin() + row * kPoints, net.begin() + (row + 1) * kPoints}))
                 ->objectId());
+    std::vector<ZxGePoint3d> pipe; // below the ground
+    for (int i = 2 * kPoints; i < (kPoints - 2) * kPoints; ++i)
+        pipe.push_back(net[size_t(i)] - ZxGeVector3d(0, 0, 1));
+    const ZxDbObjectId buried = add({}, trueColor(kGreen), script::polyline(pipe))->objectId();
     add({}, face(-6e6, -6e6, -6e6 + 10, -6e6 + 10));
     const ZxGePoint3d middle(50, 50, 0);
     for (const double up : {5.0, 20.0})
@@ -427,6 +431,11 @@ TEST_P(Pick, linesOnTheGroundAreSeenAndFoundBeforeIt) {
                 wrong += hits.empty() || std::ranges::find(lines, hits[0].entity) == lines.end();
             }
             EXPECT_EQ(wrong, 0) << up << ' ' << projection;
+            for (const ZxGePoint3d& below : pipe)
+                if (const ZxGePoint3d at = view->worldToDeviceMatrix() * below;
+                    at.x > 5 && at.x < kSize - 5 && at.y > 5 && at.y < kSize - 5)
+                    if (const std::vector<Hit> hits = point(int(at.x), int(at.y), true); !hits.empty())
+                        EXPECT_NE(hits[0].entity, buried) << up << ' ' << projection << ' ' << at.x << ' ' << at.y;
         }
 }
 

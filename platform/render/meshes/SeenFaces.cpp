@@ -46,16 +46,26 @@ SeenFaces::Place SeenFaces::Find(const Face& face, const double3& point) const {
     return face.first.z + face.depths.x * x + face.depths.y * y + face.depths.z < point.z ? kBefore : kAfter;
 }
 
-bool SeenFaces::IsBehind(const IIntersection& body, const double3& point) const {
-    const std::ptrdiff_t part = PartOf(body.Geometry(), body.Index());
-    return std::ranges::any_of(mFaces, [&](const Face& face) {
-        return face.node == body.HitNode() && face.mesh == body.Geometry() && face.part == part &&
-               Find(face, point) == kAfter;
-    });
+bool SeenFaces::IsOf(const Face& face, const IIntersection& body) {
+    return face.node == body.HitNode() && face.mesh == body.Geometry() &&
+           face.part == PartOf(body.Geometry(), body.Index());
 }
 
-bool SeenFaces::Hide(const double3& point) const {
-    return std::ranges::any_of(mFaces, [&](const Face& face) { return Find(face, point) == kBefore; });
+bool SeenFaces::IsBehind(const IIntersection& body, const double3& seen, const double3& point) const {
+    const Face* below = nullptr;
+    for (const Face& face : mFaces)
+        if (Find(face, point) == kAfter) {
+            if (IsOf(face, body))
+                return true;
+            below = &face;
+        }
+    return below && point.z - seen.z <= std::abs(below->depths.x * (point.x - seen.x)) +
+                                            std::abs(below->depths.y * (point.y - seen.y)) + below->depths.z;
+}
+
+bool SeenFaces::Hide(const double3& point, const IIntersection* body) const {
+    return std::ranges::any_of(
+        mFaces, [&](const Face& face) { return (!body || IsOf(face, *body)) && Find(face, point) == kBefore; });
 }
 
 } // namespace VYR::Devices

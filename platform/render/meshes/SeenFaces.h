@@ -25,10 +25,11 @@ public:
     // In clip space, before the eye.
     void Add(const Graphics::ARenderNode* node, const IRenderGeom& mesh, std::uint32_t index,
              const std::array<double4, 3>& corners);
-    // Whether a body covers that place of the view, and the point with its depth isn't hidden by it.
-    bool IsBehind(const IIntersection& body, const double3& point) const;
-    // Whether any body hides the point.
-    bool Hide(const double3& point) const;
+    // Whether a body lies behind the point, both as they are seen: it covers the point's place, or goes on there in
+    // what does, as one part of the ground in the next.
+    bool IsBehind(const IIntersection& body, const double3& seen, const double3& point) const;
+    // Whether a body hides the point; null: any.
+    bool Hide(const double3& point, const IIntersection* body = nullptr) const;
 
 private:
     struct Face {
@@ -39,6 +40,7 @@ private:
         double2 sides[2];      // to the others
     };
     enum Place { kBeside, kBefore, kAfter };
+    static bool IsOf(const Face& face, const IIntersection& body);
     // Where the face lies, seen from the point.
     Place Find(const Face& face, const double3& point) const;
 

@@ -342,16 +342,28 @@ void SelectionStage::SortHits(const std::vector<double3>& seen) {
         from = clicked + 1;
     }
     // What lies on a body or before it, as it is seen there, comes before the body, though that is nearer beside it.
-    if (const SeenFaces* faces = mSelection->Faces)
-        for (auto place = places.begin(); place != places.end(); ++place) {
-            if (place->IsBody || place->IsBeside)
+    // What a body hides comes after that.
+    if (const SeenFaces* faces = mSelection->Faces) {
+        const std::vector<Place> all = places;
+        for (const Place& thing : all) {
+            if (thing.IsBody || thing.IsBeside)
                 continue;
-            const auto body = std::find_if(places.begin(), place, [&](const Place& other) {
-                return other.IsBody && other.Layer == place->Layer && faces->IsBehind(*other.Hit, place->Seen);
-            });
-            if (body != place && !faces->Hide(place->Seen))
+            const auto place = std::ranges::find(places, thing.Hit, &Place::Hit);
+            const auto isBody = [&](const Place& other) { return other.IsBody && other.Layer == thing.Layer; };
+            if (faces->Hide(thing.Seen)) {
+                const auto last =
+                    std::find_if(places.rbegin(), std::make_reverse_iterator(place), [&](const Place& other) {
+                        return isBody(other) && faces->Hide(thing.Seen, other.Hit.Get());
+                    });
+                std::rotate(place, place + 1, std::max(last.base(), place + 1));
+            } else {
+                const auto body = std::find_if(places.begin(), place, [&](const Place& other) {
+                    return isBody(other) && faces->IsBehind(*other.Hit, other.Seen, thing.Seen);
+                });
                 std::rotate(body, place, place + 1);
+            }
         }
+    }
     mHits->Clear();
     for (const Place& place : places)
         mHits->Add(place.Hit.Get());
