@@ -218,22 +218,24 @@ public:
         Reader reader({text, wcsnlen(text, uint32_t(length))}, raw); // pieces of texts needn't end
         reader.underline = style.isUnderlined();
         reader.overline = style.isOverlined();
+        const double tracking = style.trackingPercent() > 0 ? style.trackingPercent() : 1;
+        const double step = tracking * (style.isVertical() ? lineHeight : advance);
         int32_t drawn = 0;
         for (wchar_t character; reader.next(character);) {
             if (character == 0)
                 continue;
-            const double along = drawn++ * (style.isVertical() ? lineHeight : advance);
+            const double along = drawn++ * step;
             if (style.isVertical()) {
                 addCharacter(character, -2 * unit, -along - 1);
                 continue;
             }
             addCharacter(character, along, 0);
             if (reader.underline)
-                addLine(along, -2.5 * unit);
+                addLine(along, step, -2.5 * unit);
             if (reader.overline)
-                addLine(along, 7.5 * unit);
+                addLine(along, step, 7.5 * unit);
             if (style.isThirdLineOn())
-                addLine(along, 2.5 * unit);
+                addLine(along, step, 2.5 * unit);
         }
         if (!m_counts.empty())
             callback(int32_t(m_counts.size()), m_counts.data(), m_points.data(), context);
@@ -272,10 +274,10 @@ private:
         }
     }
     /// Under, over or through one character, up to the next.
-    void addLine(double x, double y) {
+    void addLine(double x, double length, double y) {
         m_counts.push_back(2);
         m_points.emplace_back(x, y, 0);
-        m_points.emplace_back(x + advance, y, 0);
+        m_points.emplace_back(x + length, y, 0);
     }
 
     std::vector<int32_t> m_counts;

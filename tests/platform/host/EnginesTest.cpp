@@ -136,6 +136,11 @@ TEST(TextEngine, drawsUnitHighCharactersFromTheOrigin) {
     EXPECT_DOUBLE_EQ(drawn.high.y, 0);
     EXPECT_LT(drawn.low.y, -2);
     EXPECT_DOUBLE_EQ(drawn.low.x, -drawn.high.x);
+    ZxGiTextStyle spaced;
+    spaced.setTrackingPercent(1.5);
+    drawn = {};
+    engine->tessellate(spaced, L"HHH", -1, false, 0, &drawn, collect);
+    EXPECT_DOUBLE_EQ(drawn.high.x, 2 * 1.5 + 4 / 6.0);
 }
 
 TEST(TextEngine, knowsAllCharactersOfPlans) {
