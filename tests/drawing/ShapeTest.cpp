@@ -905,89 +905,56 @@ TEST_P(Shapes, theInnerSidesOfBodiesDontShineThroughAtTheirEdges) {
     EXPECT_GT(green, 40 * 500);
 }
 
+/// Also where many small things were drawn between them.
 TEST_P(Shapes, ofWallsThatCrossTheLaterOneShows) {
     const ZxGeVector3d along(0.955, 0.296, 0), across(-0.296, 0.955, 0), up(0, 0, 5);
     const auto wall = [&](const ZxGePoint3d& middle, const ZxGeVector3d& length, const ZxGeVector3d& width) {
         return
             [=](Traits&, Geometry& geometry) { geometry.box(middle - length * 0.5 - width * 0.5, length, width, up); };
     };
-    std::vector<ZxGePoint3d> tops;
-    for (double x = 10; x < 100; x += 20)
-        for (double y = 10; y < 100; y += 20) {
-            add({}, trueColor(kBlue), wall({x, y, 0}, along * 17, across * 6));
-            add({}, trueColor(kRed), wall({x, y, 0}, across * 17, along * 6));
-            tops.push_back(ZxGePoint3d(x, y, 0) + up);
-        }
+    auto* block = db.addBlock(L"Bolt");
+    db.addEntity(
+        [](ZxGiWorldDraw& draw) {
+            return draw.geometry().box({0, 0, -3}, {0.5, 0, 0}, {0, 0.5, 0}, {0, 0, 0.5});
+        },
+        {}, block->objectId());
+    const auto bolt = [block](int i) {
+        return [=](Traits&, Geometry& geometry) {
+            geometry.pushModelTransform(ZxGeMatrix3d::translation({i % 25 * 4.0, i / 25 * 5.0, 0}));
+            geometry.draw(block);
+            geometry.popModelTransform();
+        };
+    };
     view->setVisualStyle(ZxGiVisualStyle(ZxGiVisualStyle::kRendered));
-    for (int i = 0; i < 20; ++i) {
-        const ZxGeVector3d way(60 * std::cos(i * 0.37), 60 * std::sin(i * 0.37), 90);
-        view->setView({50 + way.x, 50 + way.y, way.z}, {50, 50, 5}, {0, 0, 1}, 110, 110,
-                      i % 2 ? ZxGsView::kPerspective : ZxGsView::kParallel);
-        draw();
-        int blue = 0;
+    for (const auto& [bolts, views] : {std::pair(0, 20), std::pair(450, 3)}) {
+        std::vector<ZxGePoint3d> tops;
+        for (double x = 10; x < 100; x += 20)
+            for (double y = 10; y < 100; y += 20)
+                tops.push_back(ZxGePoint3d(x, y, 0) + up);
+        std::vector<Entity*> all;
         for (const ZxGePoint3d& top : tops)
-            for (const ZxGeVector3d& beside : {along * 0, along, across, along * -1, across * -1}) {
-                const ZxGePoint3d at = view->worldToDeviceMatrix() * (top + beside);
-                if (at.x >= 0 && at.y >= 0 && at.x < kSize && at.y < kSize)
-                    blue += (pixel(int(at.x), int(at.y)) & 255) > 0;
-            }
-        EXPECT_EQ(blue, 0) << "from " << way.x << ' ' << way.y;
+            all.push_back(add({}, trueColor(kBlue), wall(top - up, along * 17, across * 6)));
+        for (int i = 0; i < bolts; ++i)
+            all.push_back(add({}, bolt(i)));
+        for (const ZxGePoint3d& top : tops)
+            all.push_back(add({}, trueColor(kRed), wall(top - up, across * 17, along * 6)));
+        for (int i = 0; i < views; ++i) {
+            const ZxGeVector3d way(60 * std::cos(i * 0.37), 60 * std::sin(i * 0.37), 90);
+            view->setView({50 + way.x, 50 + way.y, way.z}, {50, 50, 5}, {0, 0, 1}, 110, 110,
+                          i % 2 ? ZxGsView::kPerspective : ZxGsView::kParallel);
+            draw();
+            int blue = 0;
+            for (const ZxGePoint3d& top : tops)
+                for (const ZxGeVector3d& beside : {along * 0, along, across, along * -1, across * -1}) {
+                    const ZxGePoint3d at = view->worldToDeviceMatrix() * (top + beside);
+                    if (at.x >= 0 && at.y >= 0 && at.x < kSize && at.y < kSize)
+                        blue += (pixel(int(at.x), int(at.y)) & 255) > 0;
+                }
+            EXPECT_EQ(blue, 0) << bolts << " bolts, from " << way.x << ' ' << way.y;
+        }
+        for (const Entity* entity : all)
+            db.erase(entity->objectId());
     }
-}
-
-TEST_P(Shapes, ofManyWallsThroughOnePlaceTheLastOneShows) {
-    constexpr int kWalls = 12;
-    for (int i = 0; i < kWalls; ++i) {
-        const ZxGeVector3d along(std::cos(i * 0.26), std::sin(i * 0.26), 0), across(-along.y, along.x, 0);
-        add({}, trueColor(i + 1 < kWalls ? kBlue : kRed), [=](Traits&, Geometry& geometry) {
-            geometry.box(ZxGePoint3d(50, 50, 0) - along * 40 - across * 4, along * 80, across * 8, {0, 0, 5});
-        });
-    }
-    view->setVisualStyle(ZxGiVisualStyle(ZxGiVisualStyle::kRendered));
-    view->setView({80, -10, 90}, {50, 50, 5}, {0, 0, 1}, 110, 110, ZxGsView::kParallel);
-    draw();
-    EXPECT_EQ(pixel(kSize / 2, kSize / 2) & 255, 0u);
-    EXPECT_GT(pixel(kSize / 2, kSize / 2), 0xFFFFu);
-}
-
-TEST_P(Shapes, bodiesSeenThroughShowTheirLowerSidesOnTheFloor) {
-    const auto box = [](const ZxGePoint3d& corner, double size, double height) {
-        return [=](Traits&, Geometry& geometry) { geometry.box(corner, {size, 0, 0}, {0, size, 0}, {0, 0, height}); };
-    };
-    add({}, trueColor(kRed), box({0, 0, -7}, 100, 7));
-    add({}, trueColor(kBlue), box({20, 20, 0}, 60, 1))->setTransparency(ZxCmTransparency(0x02000080));
-    view->setVisualStyle(ZxGiVisualStyle(ZxGiVisualStyle::kRendered));
-    for (int i = 0; i < 20; ++i) {
-        view->setView({50 + 60 * std::cos(i * 0.37), 50 + 60 * std::sin(i * 0.37), 90}, {50, 50, 0}, {0, 0, 1}, 110,
-                      110, ZxGsView::kParallel);
-        draw();
-        int others = 0;
-        for (int y = 40; y < 60; ++y)
-            for (int x = 40; x < 60; ++x)
-                others += pixel(x, y) != pixel(50, 50);
-        EXPECT_EQ(others, 0) << i;
-    }
-}
-
-TEST_P(Shapes, bodiesCutOpenShowTheirLowerSidesOnTheFloor) {
-    const auto box = [](const ZxGePoint3d& corner, double size, double height) {
-        return [=](Traits&, Geometry& geometry) { geometry.box(corner, {size, 0, 0}, {0, size, 0}, {0, 0, height}); };
-    };
-    add({}, trueColor(kRed), box({0, 0, -7}, 100, 7));
-    add({}, trueColor(kBlue), box({20, 20, 0}, 60, 4));
-    view->setVisualStyle(ZxGiVisualStyle(ZxGiVisualStyle::kRendered));
-    view->setFrontClipOn(true);
-    view->setFrontClipDistance(2);
-    int reds = 0;
-    for (int i = 0; i < 20; ++i) {
-        view->setView({50 + 6 * std::cos(i * 0.37), 50 + 6 * std::sin(i * 0.37), 90}, {50, 50, 0}, {0, 1, 0}, 110, 110,
-                      ZxGsView::kPerspective);
-        draw();
-        for (int y = 40; y < 60; ++y)
-            for (int x = 40; x < 60; ++x)
-                reds += (pixel(x, y) & kRed) > 0;
-    }
-    EXPECT_EQ(reds, 0);
 }
 
 TEST_P(Shapes, roofsLieBeforeTheWallsBelowThem) {

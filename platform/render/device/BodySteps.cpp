@@ -3,15 +3,21 @@
 #include "render/meshes/SimpleMesh.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cmath>
+#include <limits>
+#include <utility>
 
 namespace VYR::Devices {
 
 namespace {
 
-// So many are asked at most, the latest first: where more lie in each other nobody can tell their faces apart.
+// So many of each size are asked at most, the latest first: where more lie in each other nobody can tell their faces
+// apart.
 constexpr int kMostAsked = 400;
+// Smaller bodies in more cubes than these aren't looked up there.
+constexpr double kMostCubes = 27;
 // Another step costs the device time: up to this one a body that can do with less keeps that of the last one.
 constexpr int kMostKept = 2;
 
@@ -21,22 +27,47 @@ double LengthOf(const double3& low, const double3& high) {
 
 } // namespace
 
-BodySteps::BodySteps() { mFirst.fill(-1); }
+BodySteps::BodySteps() : mFirst(4096, -1) {}
 
 void BodySteps::Clear() {
     if (mBodies.empty())
         return;
-    std::vector<double> lengths;
-    for (std::size_t i = 0; i < mBodies.size(); i += mBodies.size() / 64 + 1)
-        lengths.push_back(LengthOf(mBodies[i].low, mBodies[i].high));
-    const auto most = lengths.begin() + static_cast<std::ptrdiff_t>(lengths.size() * 3 / 4);
-    std::nth_element(lengths.begin(), most, lengths.end());
-    mEdge = *most;
+    std::ranges::fill(mFirst, -1);
     mBodies.clear();
     mLinks.clear();
-    mLarge.clear();
-    mFirst.fill(-1);
+    mSizes.clear();
     mLast = 0;
+}
+
+BodySteps::Size& BodySteps::SizeOf(double length) {
+    const int number = std::ilogb(length) >> 1;
+    const auto known = std::ranges::find(mSizes, number, &Size::number);
+    return known != mSizes.end() ? *known : mSizes.emplace_back(Size{number, std::ldexp(1.0, 2 * number + 2)});
+}
+
+BodySteps::Cubes BodySteps::CubesOf(const Size& size, const double3& low, const double3& high) {
+    constexpr double kFarthest = 1e15;
+    Cubes cubes{.count = 1};
+    for (int axis = 0; axis < 3; ++axis) {
+        cubes.from[axis] = std::floor(low[axis] / size.cube);
+        cubes.to[axis] = std::floor(high[axis] / size.cube);
+        const bool isNear = cubes.from[axis] > -kFarthest && cubes.to[axis] < kFarthest;
+        cubes.count *= isNear ? cubes.to[axis] - cubes.from[axis] + 1 : std::numeric_limits<double>::infinity();
+    }
+    return cubes;
+}
+
+template <typename F>
+void BodySteps::ForEach(const Size& size, const Cubes& cubes, F cube) {
+    const auto number = [](double at) { return static_cast<std::uint64_t>(static_cast<std::int64_t>(at)); };
+    for (double z = cubes.from.z; z <= cubes.to.z; ++z)
+        for (double y = cubes.from.y; y <= cubes.to.y; ++y)
+            for (double x = cubes.from.x; x <= cubes.to.x; ++x) {
+                std::uint64_t key = number(size.number);
+                for (const double at : {x, y, z})
+                    key = ((key ^ key >> 32) + number(at)) * 0x9E3779B97F4A7C15;
+                cube(key);
+            }
 }
 
 int BodySteps::Find(const SimpleMesh& mesh, const Matrix4<double>& world, bool isOpened) {
@@ -51,8 +82,6 @@ int BodySteps::Find(const SimpleMesh& mesh, const Matrix4<double>& world, bool i
     const double length = LengthOf(low, high);
     if (!(length > 0 && length < 1e30))
         return 0;
-    if (mEdge == 0)
-        mEdge = length;
 
     // Bodies that only touch have no faces in common that look the same way, but one that is cut open or seen through
     // shows its lower side on the floor. Those that reach into each other may have some when they end in the same place
@@ -61,55 +90,54 @@ int BodySteps::Find(const SimpleMesh& mesh, const Matrix4<double>& world, bool i
     unsigned used = 0;
     int asked = 0, same = -1;
     const auto ask = [&](const Body& other) {
+        ++asked;
         const double least = isOpened || other.isOpened ? -gap : gap;
-        bool doMeet = true, isSideShared = false, isWithin = true, isAround = true;
+        double3 common;
+        for (int axis = 0; axis < 3; ++axis) {
+            common[axis] = std::min(high[axis], other.high[axis]) - std::max(low[axis], other.low[axis]);
+            if (!(common[axis] > least))
+                return asked < kMostAsked;
+        }
+        bool isSideShared = false, isWithin = true, isAround = true;
         for (int axis = 0; axis < 3; ++axis) {
             const double before = low[axis] - other.low[axis], after = other.high[axis] - high[axis];
-            const double common = std::min(high[axis], other.high[axis]) - std::max(low[axis], other.low[axis]);
-            doMeet = doMeet && common > least;
-            isSideShared = isSideShared || common < gap || std::abs(before) < gap || std::abs(after) < gap;
+            isSideShared = isSideShared || common[axis] < gap || std::abs(before) < gap || std::abs(after) < gap;
             isWithin = isWithin && before >= 0 && after >= 0;
             isAround = isAround && before <= 0 && after <= 0;
         }
-        if (doMeet && (isSideShared || isWithin || isAround)) {
+        if (isSideShared || isWithin || isAround) {
             used |= 1u << other.step;
             if (other.vertices == mesh.VertexBuffer() && other.low == low && other.high == high)
                 same = other.step;
         }
-        return ++asked < kMostAsked && same < 0;
+        return asked < kMostAsked && same < 0;
     };
     const double reach = isOpened ? gap : 0;
-    double3 from, to;
-    double count = 1;
-    for (int axis = 0; axis < 3; ++axis) {
-        from[axis] = std::floor((low[axis] - reach) / mEdge);
-        to[axis] = std::floor((high[axis] + reach) / mEdge);
-        count *= to[axis] - from[axis] + 1;
-    }
-    std::array<int, 27> cubes;
-    std::size_t cubeCount = 0;
-    // So far from the origin cubes have no numbers of their own.
-    constexpr double kFarthest = 1e15;
-    const bool isNear = std::min({from.x, from.y, from.z}) > -kFarthest && std::max({to.x, to.y, to.z}) < kFarthest;
-    const bool isLarge = !isNear || !(count <= double(cubes.size()));
-    if (isLarge) {
-        for (std::size_t i = mBodies.size(); i > 0 && ask(mBodies[i - 1]); --i) {
+    const double3 around(reach, reach, reach);
+    std::array<int, 64> others; // the latest bodies of sizes that are much smaller
+    std::size_t otherCount = 0;
+    for (const Size& size : mSizes) {
+        const Cubes cubes = CubesOf(size, low - around, high + around);
+        if (!(cubes.count <= kMostCubes)) {
+            if (otherCount < others.size())
+                others[otherCount++] = size.latest;
+            continue;
         }
-    } else {
-        const auto number = [](double at) { return static_cast<std::uint64_t>(static_cast<std::int64_t>(at)); };
-        for (double z = from.z; z <= to.z; ++z)
-            for (double y = from.y; y <= to.y; ++y)
-                for (double x = from.x; x <= to.x; ++x)
-                    cubes[cubeCount++] = static_cast<int>(
-                        ((number(x) * 73856093) ^ (number(y) * 19349663) ^ (number(z) * 83492791)) % kCubes);
-        for (std::size_t i = 0; i < cubeCount; ++i)
-            for (int link = mFirst[static_cast<std::size_t>(cubes[i])]; link >= 0;) {
+        asked = 0;
+        ForEach(size, cubes, [&](std::uint64_t cube) {
+            for (int link = First(cube); link >= 0;) {
                 const Link& known = mLinks[static_cast<std::size_t>(link)];
-                link = ask(mBodies[static_cast<std::size_t>(known.body)]) ? known.next : -1;
+                const bool goesOn = known.cube != cube || ask(mBodies[static_cast<std::size_t>(known.body)]);
+                link = goesOn ? known.next : -1;
             }
-        for (std::size_t i = mLarge.size(); i > 0 && ask(mBodies[static_cast<std::size_t>(mLarge[i - 1])]); --i) {
-        }
+        });
+        if (same >= 0)
+            return same;
     }
+    asked = 0;
+    for (std::size_t i = 0; i < otherCount; ++i)
+        for (int body = others[i]; body >= 0 && ask(mBodies[static_cast<std::size_t>(body)]);)
+            body = mBodies[static_cast<std::size_t>(body)].before;
     if (same >= 0)
         return same;
     // Before all others, or where nobody is when there's no room left.
@@ -121,13 +149,17 @@ int BodySteps::Find(const SimpleMesh& mesh, const Matrix4<double>& world, bool i
     mLast = step;
 
     const int body = static_cast<int>(mBodies.size());
-    mBodies.push_back({low, high, mesh.VertexBuffer(), isOpened, step});
-    if (isLarge)
-        mLarge.push_back(body);
-    for (std::size_t i = 0; i < cubeCount; ++i) {
-        int& first = mFirst[static_cast<std::size_t>(cubes[i])];
-        mLinks.push_back({body, first});
-        first = static_cast<int>(mLinks.size()) - 1;
+    Size& size = SizeOf(length);
+    mBodies.push_back({low, high, mesh.VertexBuffer(), isOpened, step, std::exchange(size.latest, body)});
+    if (const Cubes cubes = CubesOf(size, low, high); cubes.count <= kMostCubes)
+        ForEach(size, cubes, [&](std::uint64_t cube) {
+            mLinks.push_back({cube, body, -1});
+            Enter(mLinks.size() - 1);
+        });
+    if (mLinks.size() > mFirst.size()) {
+        mFirst.assign(mFirst.size() * 4, -1);
+        for (std::size_t link = 0; link < mLinks.size(); ++link)
+            Enter(link);
     }
     return step;
 }

@@ -3,8 +3,8 @@
 // those before it. Owned by the device, draw thread.
 #pragma once
 
-#include <array>
 #include <cstdint>
+#include <utility>
 #include <vector>
 
 #include "render/geometry/Matrix4.h"
@@ -31,20 +31,38 @@ private:
         const AVertexBuffer* vertices;
         bool isOpened;
         int step;
+        int before; // of the same size; -1: none
     };
+    // A body in one of the cubes of space that it touches.
     struct Link {
+        std::uint64_t cube;
         int body, next; // -1: none
     };
-    static constexpr int kCubes = 4096;
+    // Bodies of about one size have cubes into which one of them fits, so that small ones don't hide the large ones
+    // near them among many others.
+    struct Size {
+        int number;
+        double cube; // how long its sides are
+        int latest = -1;
+    };
+    struct Cubes {
+        double3 from, to;
+        double count; // infinite where cubes have no numbers of their own
+    };
+    static Cubes CubesOf(const Size& size, const double3& low, const double3& high);
+    template <typename F>
+    static void ForEach(const Size& size, const Cubes& cubes, F cube);
+    Size& SizeOf(double length);
+    int& First(std::uint64_t cube) { return mFirst[cube >> 32 & (mFirst.size() - 1)]; }
+    void Enter(std::size_t link) {
+        mLinks[link].next = std::exchange(First(mLinks[link].cube), static_cast<int>(link));
+    }
 
     std::vector<Body> mBodies;
     int mLast = 0;
-    // Bodies by the cubes of space that they touch, which share places here, the latest first. What touches many stands
-    // among the large ones.
-    double mEdge = 0; // of a cube: as long as most bodies
-    std::array<int, kCubes> mFirst;
+    std::vector<Size> mSizes;
+    std::vector<int> mFirst; // links by cube, the latest first; cubes may share one of the places, a power of two
     std::vector<Link> mLinks;
-    std::vector<int> mLarge;
 };
 
 } // namespace VYR::Devices
