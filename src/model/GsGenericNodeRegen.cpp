@@ -264,20 +264,22 @@ bool GsStdGenericNode::applyAttributeFlags(uint32_t attributeFlags, GsViewState&
     setFlag(concerned, false);
     setFlag(flagIf(GsNodeFlag::kEntity, has(kEntity)) | flagIf(GsNodeFlag::kUsesNesting, has(kUsesNesting)) |
             flagIf(GsNodeFlag::kCompound, has(kEntity | kFlag4 | kFlag80)) |
-            flagIf(GsNodeFlag::kRegenEveryDraw, has(kRegenEveryDraw)) |
             flagIf(GsNodeFlag::kViewportDrawPerView, has(kViewportDrawPerView)) |
             flagIf(GsNodeFlag::kViewportDrawPerBlock, has(kViewportDrawPerBlock)) |
             flagIf(GsNodeFlag::kExternalReference, has(kExternalReference)) |
             flagIf(GsNodeFlag::kNotPlottable, has(kNotPlottable)) |
             flagIf(GsNodeFlag::kInvisible, has(kInvisible) && !has(kUsesNesting)) |
             flagIf(GsNodeFlag::kForOtherModel, model && model != view.mainModel() && model->marksViewsOnChange() != 0));
-    if (has(kRegenEveryDraw | kViewportDrawPerView))
+    if (has(kRegenEveryDraw))
+        setRegenEveryDraw();
+    if (has(kViewportDrawPerView))
         s_someFollowViews = true;
     return !hasFlag(GsNodeFlag::kInvisible);
 }
 
 void GsStdGenericNode::setRegenEveryDraw() {
     setFlag(GsNodeFlag::kRegenEveryDraw);
+    takeNewStamp(); // its other places in this frame show the same
     s_someFollowViews = true;
 }
 

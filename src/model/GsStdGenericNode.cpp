@@ -498,10 +498,10 @@ void GsStdGenericNode::dropResultsFor(const GsViewState& view) {
             results->invalidateRegenType(ZxGsModel::kHintPerView, &view);
 }
 
-void GsStdGenericNode::invalidateFor(const GsViewState& view) {
+void GsStdGenericNode::drawAnew(const GsViewState* drawing) {
     for (const GsNodeInstance* instance : GsNode::instances())
-        if (GsViewState* other = instance->view(); other && other != &view && instance->model())
-            other->invalidation().types[instance->model()->renderType()].hasLostContent = true;
+        if (GsViewState* view = instance->view(); view && view != drawing && instance->model())
+            view->invalidation().types[instance->model()->renderType()].hasLostContent = true;
     invalidateSelf(0);
 }
 
@@ -509,7 +509,7 @@ void GsStdGenericNode::invalidateForNodeHint(InvalidationHint hint, void* argume
     if (hint == kHintViewChanged && hasFlag(GsNodeFlag::kViewportDrawPerView))
         invalidateForHint(ZxGsModel::kHintPerView, argument);
     else if (hint == kHintViewChanged && hasFlag(GsNodeFlag::kRegenEveryDraw))
-        invalidateFor(*static_cast<const GsViewState*>(argument)); // was made for what the view showed
+        drawAnew(nullptr); // was made for what the view showed
     else if (const GsContainer* content = childContainer();
              hint == kHintViewChanged && content && content->testFlags(GsContainer::kMadeForOneDraw)) {
         takeNewStamp(); // its places look whether the view shows something else
@@ -553,9 +553,15 @@ void GsStdGenericNode::draw(GsViewState& view) {
         return;
     }
     const GsSceneModel* model = view.walk().model;
-    if (isValid() && hasFlag(GsNodeFlag::kRegenEveryDraw) && !view.walk().collecting && model &&
-        model->renderType() != ZxGsModel::kHighlight)
-        invalidateFor(view);
+    if (isValid() && hasFlag(GsNodeFlag::kRegenEveryDraw) && changeStamp() < view.walk().frameStamp &&
+        !view.walk().collecting && model && model->renderType() != ZxGsModel::kHighlight) {
+        const auto isHere = [&](const GsNodeInstance* instance) { return instance->view() == &view; };
+        const bool hasOtherPlaces = std::ranges::count_if(GsNode::instances(), isHere) > 1;
+        // Unless the walk leads through everything it may not come to them.
+        if (hasOtherPlaces && (!view.walk().entry || view.invalidation().types[model->renderType()].state != 0))
+            view.walk().mustRepeat = true;
+        drawAnew(hasOtherPlaces ? nullptr : &view);
+    }
     std::vector<GsInstanceStackEntry>& instances = traits.instances();
     const GsInstanceStackEntry place = instances.empty() ? GsInstanceStackEntry() : instances.back();
     // What holds this one may have met some, too.
@@ -610,7 +616,8 @@ void GsStdGenericNode::drawResults(GsViewState& view) {
     std::vector<GsInstanceStackEntry>& instances = view.traits().instances();
     if (!isRoot() && walk.model && !instances.empty() && changeStamp() < view.updateStamp() &&
         (!walk.adapters || walk.adapters->worldDraw->nesting == 0)) {
-        const uint32_t state = view.invalidation().types[walk.model->renderType()].state;
+        const GsViewInvalidation::RenderType& type = view.invalidation().types[walk.model->renderType()];
+        const uint32_t state = type.hasLostContent ? 0 : type.state;
         GsInstanceStackEntry& entry = instances.back();
         if (state == 1 || (state == 2 && !hasFlag2(GsNodeFlag2::kNoPartialReuse))) {
             GsNodeInstance* next = nextPlace(entry);

@@ -105,8 +105,8 @@ protected:
 private:
     static inline std::atomic<bool> s_someFollowViews{false};
     void setRegenEveryDraw();
-    /// The entity draws itself anew for a frame of that view.
-    void invalidateFor(const GsViewState& view);
+    /// Nobody has changed the entity. The view that draws it in its only place there misses nothing of it; may be null.
+    void drawAnew(const GsViewState* drawing);
     class OpenScope;
     GsStdGenericNodeImp& genericImp() const noexcept { return static_cast<GsStdGenericNodeImp&>(imp()); }
 

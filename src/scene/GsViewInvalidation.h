@@ -18,8 +18,8 @@ struct GsViewInvalidation {
         std::vector<GsPtr<GsChangeRecord>> changes;
         /// 0: draw everything. 1, 2: nodes older than the last update may be skipped.
         uint32_t state = 0;
-        /// Another view has had content drawn anew for itself: the next frame draws it for this one, too. Nobody is
-        /// asked for that frame, or two windows would ask each other for ever.
+        /// Something has drawn itself anew that nobody had changed, maybe for another view: the next frame passes over
+        /// nothing. Nobody is asked for that frame, or two windows would ask each other for ever.
         bool hasLostContent = false;
 
         bool isClean() const noexcept { return !invalid && rects.empty() && changes.empty(); }

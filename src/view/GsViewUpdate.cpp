@@ -89,6 +89,7 @@ void GsView::drawFrames(int most, const std::function<void()>& draw) {
     if (isAwaited() || !Spanlet::global()->config()->threading)
         m_packets->removeReplaced(false); // no frame comes before the new content
     for (int count = 1;; ++count) {
+        m_walk.frameStamp = GsChangeCounter::next();
         draw();
         const bool hasTextures =
             m_materials->hasPendingFiles() && GsGlobals::get().onMainThread() && pollHostTextureLoads();
@@ -114,8 +115,10 @@ void GsView::updateOnDevice(ZxGsDCRect* updateRect) {
     if (isDrawing())
         return;
     const Scoped mode(Spanlet::global()->config()->updateMode, !m_interactive);
-    // An update that only shows results must not let entities that are drawn anew each time ask for the next one.
-    const Scoped collecting(m_walk.collecting, m_walk.collecting || (m_regenerated.any && m_invalidation.isClean()));
+    // An update that only shows results must not let entities that are drawn anew each time ask for the next one, here
+    // or in other windows.
+    const bool hasResults = m_regenerated.any || m_invalidation.hasLostContent();
+    const Scoped collecting(m_walk.collecting, m_walk.collecting || (hasResults && m_invalidation.isClean()));
     const bool hadResults = hasRegenerated();
     drawFrames(3, [&] { updateDrawView(updateRect); });
     if (hadResults && isWaitingForJobs())

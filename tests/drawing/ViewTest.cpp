@@ -47,8 +47,17 @@ TEST_P(View, leavesTheWindowAndComesBackWithItsContent) {
     }
 }
 
-TEST_P(View, showsWhatIsDrawnAnewInEachFrameBesideOthers) {
-    change(band(50), [](Entity& e) { e.flags |= kRegenEveryDraw; });
+TEST_P(View, showsWhatIsDrawnAnewInEachFrameInAllItsPlaces) {
+    // In a block that stands twice.
+    ZxDbBlockTableRecord* block = db.addBlock(L"MARK");
+    auto mark = std::make_unique<Entity>();
+    mark->flags |= kRegenEveryDraw;
+    mark->world = {trueColor(kRed), rectangle(10, 50, 90, 60)};
+    const Entity* const entity = db.addEntity(std::move(mark), {}, block->objectId());
+    const auto higher = script::pushTransform(ZxGeMatrix3d::translation({0, 20, 0}));
+    Entity* const first = add({}, script::draw(block));
+    add({}, higher, script::draw(block), script::popTransform());
+
     ZxGsModel* previews = kernel->createModel(ZxGsModel::kSprite, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
     Entity grip;
     grip.flags |= kRegenEveryDraw;
@@ -57,15 +66,20 @@ TEST_P(View, showsWhatIsDrawnAnewInEachFrameBesideOthers) {
         OtherWindow other(kernel, db, sharesModel ? model : nullptr);
         for (ZxGsView* in : {view, other.view})
             in->add(&grip, previews);
-        for (int frames = 0; frames < 3; ++frames) {
+        int draws = 0;
+        for (int frames = 0; frames < 5; ++frames) {
+            if (frames == 1)
+                first->changed();
             draw();
             other.draw();
-            EXPECT_TRUE(view->isValid()) << "the windows would ask each other for frames for ever";
-            for (const std::vector<uint32_t>& shown : {frame(), other.frame()}) {
-                EXPECT_EQ(shown[size_t(kSize - 1 - 55) * kSize + 50] & 0xFFFFFF, kRed) << frames << sharesModel;
-                EXPECT_EQ(shown[size_t(kSize - 1 - 25) * kSize + 50] & 0xFFFFFF, kGreen) << frames << sharesModel;
-            }
+            EXPECT_TRUE(view->isValid());
+            if (frames == 2)
+                draws = entity->worldDraws;
+            for (const std::vector<uint32_t>& shown : {frame(), other.frame()})
+                for (const auto& [y, color] : {std::pair(55, kRed), {75, kRed}, {25, kGreen}})
+                    EXPECT_EQ(shown[size_t(kSize - 1 - y) * kSize + 50] & 0xFFFFFF, color) << frames << sharesModel;
         }
+        EXPECT_EQ(entity->worldDraws, draws) << "the windows keep each other busy";
         for (ZxGsView* in : {view, other.view})
             in->erase(&grip);
     }

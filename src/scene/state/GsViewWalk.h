@@ -91,6 +91,7 @@ struct GsViewWalk {
     GsPtr<GsRegenPacket> lastPacket;
     /// Queued by other views: this one waits for them, too.
     std::vector<GsPtr<GsRegenPacket>> packetsOfOthers;
+    uint64_t frameStamp = 0; ///< younger nodes have drawn themselves for this frame
     /// Later walk of one update: what is drawn anew with each update has had its turn.
     bool collecting = false;
     /// Entities draw when they are met, also with threads: the caller waits for the whole picture, and none of them has
