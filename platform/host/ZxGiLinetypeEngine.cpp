@@ -22,35 +22,16 @@ using Symbol = ZxDbLinetypeTableRecord::Symbol;
 /// Scales have passed through single precision.
 constexpr double kScaleError = 1e-6;
 
-/// A symbol's text becomes strokes like those of shapes. A line has very many of them, and texts of their own would
-/// each be drawn alone.
-void addLetters(Symbol& symbol) {
-    ZxGiTextEngine::create()->tessellate(
-        ZxGiTextStyle(), symbol.text.c_str(), int32_t(symbol.text.size()), true, 0, &symbol,
-        [](int32_t contours, const int32_t* counts, const ZxGePoint3d* points, void* context) {
-            auto& letters = *static_cast<Symbol*>(context);
-            for (int32_t i = 0; i < contours; ++i) {
-                std::vector<ZxGePoint2d>& stroke = letters.strokes.emplace_back();
-                for (int32_t j = 0; j < counts[i]; ++j, ++points)
-                    stroke.emplace_back(points->x * letters.height, points->y * letters.height);
-            }
-        });
-}
-
 /// A symbol as it stands at each of its places along the line, in drawing units.
-struct PlacedSymbol : Symbol {
-    PlacedSymbol(const Symbol& symbol, double scale) : Symbol(symbol) {
-        if (!text.empty())
-            addLetters(*this);
-        const double c = std::cos(angle), s = std::sin(angle);
+struct PlacedSymbol {
+    PlacedSymbol(const Symbol& symbol, double scale) : strokes(ZxGiLinetypeEngine::strokesOf(symbol)) {
         for (std::vector<ZxGePoint2d>& stroke : strokes)
             for (ZxGePoint2d& p : stroke) {
-                reach = std::max(reach, (x + c * p.x - s * p.y) * scale);
-                p = {(c * p.x - s * p.y) * scale, (s * p.x + c * p.y) * scale};
+                p = {p.x * scale, p.y * scale};
+                reach = std::max(reach, p.x);
             }
-        x *= scale;
-        y *= scale;
     }
+    std::vector<std::vector<ZxGePoint2d>> strokes;
     double reach = 0; ///< how far along the line
 };
 
@@ -93,7 +74,7 @@ public:
         double at = 0;
         for (size_t i = 0; at < last; i = (i + 1) % m_dashes.size()) {
             const double end = at + std::abs(m_dashes[i]);
-            const bool hasSymbol = end < last && !m_symbols[i].empty();
+            const bool hasSymbol = end < last && !m_symbols[i].strokes.empty();
             if (hasSymbol && end + m_symbols[i].reach > total * (1 + kScaleError)) {
                 dash(at, total);
                 return;
@@ -116,12 +97,11 @@ private:
 void drawSymbol(ZxGiGeometry& geometry, const PlacedSymbol& symbol, const ZxGePoint3d& place, const ZxGeVector3d& along,
                 const ZxGeVector3d& normal) {
     const ZxGeVector3d side = normal.crossProduct(along);
-    const ZxGePoint3d origin = place + (along * symbol.x + side * symbol.y);
     std::vector<ZxGePoint3d> points;
     for (const std::vector<ZxGePoint2d>& stroke : symbol.strokes) {
         points.clear();
         for (const ZxGePoint2d& p : stroke)
-            points.push_back(origin + (along * p.x + side * p.y));
+            points.push_back(place + (along * p.x + side * p.y));
         geometry.polylineWithNormal(uint32_t(points.size()), points.data(), &normal, -1);
     }
 }
@@ -159,6 +139,27 @@ void drawDash(ZxGiGeometry& geometry, const ZxGePoint3d (&corners)[4], const ZxG
 }
 
 } // namespace
+
+std::vector<std::vector<ZxGePoint2d>> ZxGiLinetypeEngine::strokesOf(const Symbol& symbol) {
+    std::vector<std::vector<ZxGePoint2d>> strokes = symbol.strokes;
+    // Letters are strokes like shapes: a line has very many of them, and texts of their own would each be drawn alone.
+    if (!symbol.text.empty())
+        ZxGiTextEngine::create()->tessellate(
+            ZxGiTextStyle(), symbol.text.c_str(), int32_t(symbol.text.size()), true, 0, &strokes,
+            [](int32_t contours, const int32_t* counts, const ZxGePoint3d* points, void* context) {
+                auto& all = *static_cast<std::vector<std::vector<ZxGePoint2d>>*>(context);
+                for (int32_t i = 0; i < contours; ++i)
+                    for (auto& stroke = all.emplace_back(); stroke.size() < size_t(counts[i]); ++points)
+                        stroke.emplace_back(points->x, points->y);
+            });
+    const double c = std::cos(symbol.angle), s = std::sin(symbol.angle);
+    for (size_t i = 0; i < strokes.size(); ++i)
+        for (ZxGePoint2d& p : strokes[i]) {
+            const double height = i < symbol.strokes.size() ? 1 : symbol.height;
+            p = {symbol.x + (c * p.x - s * p.y) * height, symbol.y + (s * p.x + c * p.y) * height};
+        }
+    return strokes;
+}
 
 /// One line of a chain, or all of it when the pattern runs on.
 static void cutThinLine(ZxGiGeometry& geometry, Pattern& pattern, uint32_t n, const ZxGePoint3d* points,

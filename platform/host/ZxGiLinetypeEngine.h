@@ -3,8 +3,10 @@
 #pragma once
 #include "host/ErrorStatus.h"
 #include "host/Forward.h"
+#include "host/ZxDbLinetypeTableRecord.h"
 
 #include <cstdint>
+#include <vector>
 
 class ZxGiLinetypeEngine {
 public:
@@ -13,6 +15,8 @@ public:
 
     /// Stands for the points of a polyline: nothing is drawn, but what follows belongs to the chain's next segment.
     static const ZxGePoint3d* nextMarker() { return reinterpret_cast<const ZxGePoint3d*>(~uintptr_t(0)); }
+    /// What a linetype's shape or text draws around its place on the line, in the linetype's units.
+    static std::vector<std::vector<ZxGePoint2d>> strokesOf(const ZxDbLinetypeTableRecord::Symbol& symbol);
 
     /// A chain in world coordinates. With the end flag, and along curves, the pattern runs on across its vertices;
     /// otherwise it starts anew at each. The normal may be null.

@@ -90,7 +90,7 @@ public:
     bool drawPolyline(CapturedPolyline& polyline);
     /// True when the host's engine draws the linetype of the entity, false when the render library does. Wide bands can
     /// only be cut by the engine.
-    bool settleLinetypeDecision(bool hasDashedBands = false);
+    bool settleLinetypeDecision(const ZxGeVector3d& normal = ZxGeVector3d::kZAxis, bool hasDashedBands = false);
     bool takesLinetypeOfInsert() const;
     /// Whether lines and curves are drawn now with a thickness.
     bool hasWalls() const;

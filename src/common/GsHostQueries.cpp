@@ -35,6 +35,13 @@ bool isContent(const ZxGiDrawable* object) {
     return isBlockTableRecord(object) || isOfClass(object, ZxDbEntity::desc());
 }
 
+static bool hasShapes(const ZxDbLinetypeTableRecord& linetype) {
+    bool found = false;
+    for (int dash = 0; dash < linetype.numDashes() && !found; ++dash)
+        found = !linetype.shapeStyleAt(dash).isNull();
+    return found;
+}
+
 bool hasExtLineStyleDef(const ZxDbLinetypeTableRecord& linetype) {
     bool found = false;
     ZxDbDictionary* entries = nullptr;
@@ -42,19 +49,20 @@ bool hasExtLineStyleDef(const ZxDbLinetypeTableRecord& linetype) {
         found = entries->has(L"EXTLSDEF");
         entries->close();
     }
-    for (int dash = 0; dash < linetype.numDashes() && !found; ++dash)
-        found = !linetype.shapeStyleAt(dash).isNull();
-    return found;
+    return found || (linetype.isScaledToFit() && hasShapes(linetype));
 }
 
-bool hasExtLineStyleDef(ZxDbObjectId linetype) {
+static bool answerOf(ZxDbObjectId linetype, bool (*question)(const ZxDbLinetypeTableRecord&)) {
     ZxDbLinetypeTableRecord* record = nullptr;
     if (linetype.isNull() || zxdbOpenObject(record, linetype, ZxDbOpenMode::kForRead, true) != Quor::ErrorStatus::eOk)
         return false;
-    const bool found = hasExtLineStyleDef(*record);
+    const bool answer = question(*record);
     record->close();
-    return found;
+    return answer;
 }
+
+bool hasExtLineStyleDef(ZxDbObjectId linetype) { return answerOf(linetype, hasExtLineStyleDef); }
+bool hasShapes(ZxDbObjectId linetype) { return answerOf(linetype, hasShapes); }
 
 std::wstring readDrawingPrefix() {
     static const ZxRxVariable* variable = nullptr; // stays good for the whole process once it is known

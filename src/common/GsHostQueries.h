@@ -22,9 +22,11 @@ bool isLayerRecord(const ZxGiDrawable* object);
 bool isContent(const ZxGiDrawable* object);
 /// Lets an object say what it is; answers its flags, none when it throws.
 uint32_t callSetAttributes(ZxGiDrawable& object, ZxGiDrawableTraits& traits);
-/// Whether a linetype has shapes or an outside definition, which only the host's engine can draw.
+/// Whether only the host's engine can draw the linetype: it has an outside definition, or shapes and distances that are
+/// fitted to each line.
 bool hasExtLineStyleDef(ZxDbObjectId linetype);
 bool hasExtLineStyleDef(const ZxDbLinetypeTableRecord& linetype);
+bool hasShapes(ZxDbObjectId linetype);
 /// The folder of the drawing; empty while the host has none.
 std::wstring readDrawingPrefix();
 /// Where the host keeps files of that kind, with a separator at the end.

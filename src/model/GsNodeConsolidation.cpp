@@ -4,6 +4,7 @@
 #include "drawables/primitives/GsMergedShapes.h"
 #include "model/GsStdGenericNode.h"
 #include "older/KV_Segment_Set.h"
+#include "scene/GsLinetypeNode.h"
 #include "scene/GsNodeInstance.h"
 #include "scene/GsSceneModel.h"
 #include "scene/GsViewState.h"
@@ -91,12 +92,15 @@ bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view, bool ar
             return false;
     }
     bool isWide = run.isWide;
+    double shapePoints = run.shapePoints;
     if (!isLikeLast) {
         const GsShapeLooks::Look& look = lookOf(node, view);
         if (look.kind == GsShapeLooks::kAlone || (!isFirst && look.kind != run.kind))
             return false;
         run.kind = look.kind;
         isWide = isWide || look.look.pen.width > 0;
+        const GsLinetypeNode* linetype = look.look.pen.linetype;
+        shapePoints = linetype ? linetype->shapePoints() / double(look.look.pen.scale) : 0;
     }
     const GsBounds box = node.boundsOfResults();
     if (!canJoin(run, box, isWide))
@@ -109,6 +113,13 @@ bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view, bool ar
     run.entities.emplace_back(&node);
     run.places.push_back(m_count++);
     run.points += size_t(pointsOfShape(shape)->point_count());
+    run.shapePoints = shapePoints;
+    if (shapePoints > 0) {
+        // They cost less than those of an entity, but add up where only a few of the lines are seen.
+        constexpr double kShare = 1. / 2;
+        const double length = std::max(box.max[0] - box.min[0], box.max[1] - box.min[1]);
+        run.points += size_t(std::min(length * shapePoints * kShare, double(kMostPoints)));
+    }
     m_last = &node;
     m_lastRun = &run;
     if (GsNodeInstance* above = view.traits().instanceAboveNew(node)) {
@@ -179,6 +190,6 @@ void GsNodeConsolidation::drawGathered(GsViewState& view) {
     for (Run& run : m_runs) { // with room for the next ones
         run.entities.clear();
         run.places.clear();
-        run = {std::move(run.entities), std::move(run.places), {}, 0, 0, false};
+        run = {std::move(run.entities), std::move(run.places), {}, 0, 0, 0, false};
     }
 }

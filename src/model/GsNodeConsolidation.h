@@ -44,6 +44,7 @@ private:
         std::vector<uint32_t> places; ///< among all that are gathered
         GsBounds box;
         size_t points = 0;
+        double shapePoints = 0; ///< that the linetype of the last one has for each unit of its lines
         uint32_t kind = 0;
         bool isWide = false; ///< lines that reach beyond their boxes are among them
     };

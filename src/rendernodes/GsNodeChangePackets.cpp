@@ -157,7 +157,8 @@ uint32_t GsNodeChangePacket::syncStyle(ChangePacket& packet) const {
         packet.NewStyleGraph(style ? joinedWithClipping(*clipping, *style).Get() : clipping.Get());
     else
         packet.NewStyleGraph(style.Get());
-    return StyleGraphChange;
+    const double reach = style ? style->Reach() : 0;
+    return reach == m_node->Reach() ? StyleGraphChange : StyleGraphChange | Matrix; // it has another box, too
 }
 
 uint32_t GsNodeChangePacket::syncFaces(GsItemChangePacket& packet, GeometryNode& target) {

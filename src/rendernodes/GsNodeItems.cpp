@@ -27,7 +27,7 @@ GsNodeItems styledItems(const GsNodeItems& items, StyleGraph& graph, ADrawContex
     for (const StyleGraph::Pass& pass : graph.Passes()) {
         graph.Interpret(pass, {&context, &state, list.Get(), state.Level(), 0});
         for (const VYR::Objects::UString* id : pass.OutputIDs) {
-            const CacheContainer* made = list->GraphOutput(state.DataID(), id, state.Level(), graph.Serial());
+            const CacheContainer* made = list->GraphOutput(state.DataID(), id, state.Level(), graph.ResultsIn(state));
             for (int i = 0; made && i < made->Count(); ++i)
                 if (IRenderItem* item = made->Item(i); item && item->Ordinary())
                     result.emplace_back(item->Ordinary());

@@ -24,6 +24,8 @@ public:
     uint16_t linetypeFlags() const { return m_linetypeFlags; }
     /// Differs for linetypes whose dashes differ.
     uint64_t dashesKey() const { return m_dashesKey; }
+    /// How many points its shapes have for each unit of a line.
+    double shapePoints() const { return m_shapePoints; }
     /// How often linetypes have changed. What the host's engine cut along a line holds until then: it may have used
     /// any.
     static uint64_t changes() { return s_changes; }
@@ -39,5 +41,6 @@ private:
 
     std::wstring m_name;
     uint64_t m_dashesKey = 0;
+    double m_shapePoints = 0;
     uint16_t m_linetypeFlags = 0;
 };

@@ -191,13 +191,13 @@ TEST(GeometryCapture, refusesWhatCannotBeDrawn) {
 
 TEST(GeometryCapture, cutsLinesIntoDashesThroughTheHost) {
     Recording recording;
-    // The render library draws plain dashes.
-    recording.linetype(recording.database.addLinetype(L"DASHED", {1, -1})->objectId());
-    EXPECT_EQ(recording.record({script::line({0, 0, 0}, {4, 0, 0})}), "GsPolyline 0,0 4,0\n");
-    // One with shapes is the host's; its pattern runs on round the corners of a figure.
+    // The render library draws dashes and shapes that lie flat.
     ZxDbLinetypeTableRecord* fence = recording.database.addLinetype(L"FENCE", {1});
     fence->addDash(-1, fence->objectId());
     recording.linetype(fence->objectId());
+    EXPECT_EQ(recording.record({script::line({0, 0, 0}, {4, 0, 0})}), "GsPolyline 0,0 4,0\n");
+    // Those that are fitted to the line are the host's; its pattern runs on round the corners of a figure.
+    fence->setScaledToFit(true);
     EXPECT_EQ(recording.record({unfilled, script::polygon({{0, 0, 0}, {4, 0, 0}, {4, 3, 0}})}),
               "GsElaborateLinetypeWithVYR\n"
               "GsLinestrip 4,3 3.2,2.4 | 2.4,1.8 1.6,1.2 | 0.8,0.6 0,0 | 1,0 2,0 | 3,0 4,0 | 4,1 4,2\n");
@@ -205,9 +205,10 @@ TEST(GeometryCapture, cutsLinesIntoDashesThroughTheHost) {
     ZxDbLinetypeTableRecord* gas = recording.database.addLinetype(L"GAS", {1});
     gas->addSymbol(-1, gas->objectId(),
                    {L"", 1, {{{-0.5, -1}, {-0.5, 1}}, {{-0.25, -1}, {-0.25, 0}, {-0.25, 1}}}, 0, 0});
+    gas->setScaledToFit(true);
     recording.linetype(gas->objectId());
     EXPECT_EQ(recording.record({[](Traits&, Geometry& g) {
-        const ZxGePoint3d corners[] = {{0, 0, 0}, {3, 0, 0}, {3, 3, 0}};
+        const ZxGePoint3d corners[] = {{0, 0, 0}, {4, 0, 0}, {4, 2, 0}};
         g.polyline(ZxGiPolyline(3, corners, &up, 7));
     }}),
               "GsElaborateLinetypeWithVYR\n"

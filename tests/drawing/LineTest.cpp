@@ -548,6 +548,19 @@ TEST_P(Lines, linetypesCarryShapesAndTexts) {
     EXPECT_GE(count(87, 59, 94, 67), 20) << "turned with the line";
 }
 
+TEST_P(Lines, symbolsShowBesideLinesThatLieOutsideAndAreLinesFromAfar) {
+    auto* ticks = db.addLinetype(L"TICKS", {4});
+    ticks->addSymbol(-4, ticks->objectId(), {L"", 1, {{{0, -12}, {0, 12}}}});
+    add({{{2, -4}}, {{98, -4}}}, ticks->objectId(), false);
+    draw();
+    EXPECT_NEAR(count(0, 0, 99, 7), 12 * 8, 12) << "the upper ends of the ticks";
+    // However large the drawing is around them.
+    add({{{-5000, 300}}, {{5000, 300}}}, ticks->objectId(), true);
+    view->setView({0, 0, 100}, {0, 0, 0}, {0, 1, 0}, 8000, 8000, ZxGsView::kParallel);
+    draw();
+    EXPECT_GE(count(0, 0, 99, 99), 100) << "no gaps";
+}
+
 TEST_P(Lines, whatTheHostCutsBecomesFewLinesHoweverItsPatternRuns) {
     auto* fence = db.addLinetype(L"FENCE", {2});
     fence->addSymbol(-2, fence->objectId(), {L"", 1, {{{-1, -1}, {0, 1}}}});

@@ -174,6 +174,30 @@ TEST_P(Pick, dotsBetweenShapesAnswerTheirSegments) {
     EXPECT_GT(clicks, 30);
 }
 
+TEST_P(Pick, symbolsOfLinetypesAreFoundWhereTheyShow) {
+    auto* linetype = db.addLinetype(L"Ticks", {6});
+    linetype->addSymbol(-6, db.byLayerLinetype(), {L"", 1, {{{0, -9}, {0, 9}}}});
+    std::vector<ZxDbObjectId> lines;
+    for (const double y : {20.5, 80.5})
+        lines.push_back(
+            add({}, script::linetype(linetype->objectId()), script::polyline({{5, y, 0}, {45, y, 0}, {95, y, 0}}, 100))
+                ->objectId());
+    draw();
+    int beside = 0;
+    for (int y = 1; y < kSize - 1; ++y)
+        for (int x = 7; x < 94; ++x) {
+            if (pixel(x, y) == kBackground || std::abs(x - 45) < 4)
+                continue;
+            const std::vector<Hit> hits = rectangle(kCrossing, x - 1, y - 1, x + 1, y + 1, true);
+            ASSERT_FALSE(hits.empty()) << x << ' ' << y;
+            EXPECT_EQ(hits[0].marker, x < 45 ? 100 : 101) << x << ' ' << y;
+            beside += pixel(x - 1, y) == kBackground;
+        }
+    EXPECT_GT(beside, 150) << "on the ticks";
+    EXPECT_EQ(entities(rectangle(kWindow, 0, 5, kSize, 35)), std::vector{lines[1]}) << "with its ticks";
+    EXPECT_EQ(entities(rectangle(kWindow, 0, 14, kSize, 26)), std::vector<ZxDbObjectId>{});
+}
+
 TEST_P(Pick, pathsLeadIntoBlocksAndLimitPicks) {
     ZxDbBlockTableRecord* block = db.addBlock(L"Part");
     auto line = std::make_unique<Entity>();

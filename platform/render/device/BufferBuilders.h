@@ -33,7 +33,10 @@ public:
     explicit IndexBufferBuilder(std::uint32_t reserve = 64, bool = false) { mIndices.reserve(reserve); }
 
     void Add(std::uint32_t index) { mIndices.push_back(index); }
-    void AddLine(std::uint32_t a, std::uint32_t b) { mIndices.insert(mIndices.end(), {a, b}); }
+    void AddLine(std::uint32_t a, std::uint32_t b) {
+        mIndices.push_back(a);
+        mIndices.push_back(b);
+    }
     void AddTriangle(std::uint32_t a, std::uint32_t b, std::uint32_t c) { mIndices.insert(mIndices.end(), {a, b, c}); }
     std::uint32_t Count() const { return static_cast<std::uint32_t>(mIndices.size()); }
 

@@ -6,7 +6,9 @@
 #include <numeric>
 #include <tuple>
 
+#include "render/device/AVirtualDevice.h"
 #include "render/device/BufferBuilders.h"
+#include "render/device/Caches.h"
 #include "render/device/IRenderEffect.h"
 #include "render/geometry/Matrix4.h"
 #include "render/lines/WideLines.h"
@@ -110,8 +112,10 @@ AutoPtr<LineBuffer> StylizedLineItem<T>::GenerateLineBuffer() {
             begin(++thing);
         const auto differs = [&](const VertexField* field) { return numberOf(field, a) != numberOf(field, last); };
         if (last == ~0u ||
-            (a != last && (!(reader.Position(a) == reader.Position(last)) || differs(pen) || differs(plane))))
+            (a != last && (!(reader.Position(a) == reader.Position(last)) || differs(pen) || differs(plane)))) {
+            lines->Segment(number);
             add(a, true);
+        }
         add(b, false);
         last = b;
         return true;
@@ -217,10 +221,18 @@ AutoPtr<SimpleMesh> MakeLineMesh(AVirtualDevice* device, const LineBuffer& lines
         format = WithNumber(*format, kPenUsage);
     if (lines.Planes())
         format = WithNumber(*format, kPlaneUsage);
-    VertexBufferBuilder vertices(0, format.Get());
-    IndexBufferBuilder segments;
+    const auto all = static_cast<std::uint32_t>(lines.PointCount());
+    Devices::BufferCache own;
+    Devices::BufferCache& cache = device ? *device->Caches()->Buffers() : own;
+    const AutoPtr<AVertexBuffer> vertices =
+        all > 0 ? cache.Acquire(format.Get(), all, all * format->VertexSize(), nullptr) : nullptr;
+    auto* next = vertices ? static_cast<float*>(vertices->MapWrite()) : nullptr;
+    if (!next)
+        return nullptr;
+    IndexBufferBuilder segments(2 * all);
     std::vector<SimpleMesh::Item> items;
-    SBox3 box, own;
+    std::vector<std::uint32_t> sources;
+    SBox3 box, its;
     std::uint32_t count = 0;
     // All that belongs to a thing lies in one plane, or in none: what a hand has drawn may have left it.
     const auto planeOf = [&](int contour) {
@@ -233,9 +245,9 @@ AutoPtr<SimpleMesh> MakeLineMesh(AVirtualDevice* device, const LineBuffer& lines
     };
     const auto closeItem = [&] {
         if (!items.empty())
-            CopyTo(items.back().box, own);
-        box.IncludeBox(own);
-        own = SBox3();
+            CopyTo(items.back().box, its);
+        box.IncludeBox(its);
+        its = SBox3();
     };
     for (int c = 0; c <= lines.CurrentContour(); ++c) {
         if (c == 0 || lines.ThingOf(c) != lines.ThingOf(c - 1)) {
@@ -247,38 +259,38 @@ AutoPtr<SimpleMesh> MakeLineMesh(AVirtualDevice* device, const LineBuffer& lines
         double along = 0;
         for (std::size_t i = 0; i < points.size(); ++i, ++count) {
             const float3 p(points[i]);
-            own.IncludePoint(double3(p));
-            vertices.AddPositions(1, &p.x);
-            if (areColoured) {
-                const auto colour = std::bit_cast<float>(lines.Colours(c)[i]);
-                vertices.AddFloats(&colour, 1);
-            }
+            its.IncludePoint(double3(p));
+            next = std::copy(&p.x, &p.x + 3, next);
+            if (areColoured)
+                *next++ = std::bit_cast<float>(lines.Colours(c)[i]);
             if (pictures) {
                 along += i > 0 ? pictures(points[i] - points[i - 1]) : 0;
-                const float pair[] = {static_cast<float>(along), 0};
-                vertices.AddFloats(pair, 2);
+                *next++ = static_cast<float>(along);
+                *next++ = 0;
             }
-            if (havePens) {
-                const auto pen = static_cast<float>(lines.PenOf(c));
-                vertices.AddFloats(&pen, 1);
-            }
+            if (havePens)
+                *next++ = static_cast<float>(lines.PenOf(c));
             if (lines.Planes())
-                vertices.AddFloats(&plane, 1);
-            if (i > 0 || points.size() == 1) // one alone is a dot
-                segments.AddLine(i > 0 ? count - 1 : count, count);
+                *next++ = plane;
+            if (i == 0 && points.size() > 1)
+                continue;
+            segments.AddLine(i > 0 ? count - 1 : count, count); // one alone is a dot
+            if (lines.HaveSymbols())
+                sources.push_back(lines.SegmentOf(c, i > 0 ? i - 1 : 0));
         }
     }
-    const AutoPtr<AVertexBuffer> made = count > 0 ? vertices.ToVertexBuffer(device) : nullptr;
-    const AutoPtr<AIndexBuffer> indices = made ? segments.ToIndexBuffer(device, count <= 0xFFFF) : nullptr;
+    const AutoPtr<AIndexBuffer> indices = segments.ToIndexBuffer(device, count <= 0xFFFF);
     if (!indices)
         return nullptr;
     closeItem();
     float sides[6];
     CopyTo(sides, box);
     const bool coversOnce = std::ranges::any_of(items, &SimpleMesh::Item::coversOnce);
-    AutoPtr<SimpleMesh> mesh =
-        new SimpleMesh(kLineList | kNeverCoarser | (coversOnce ? kCoversOnce : 0), made.Get(), indices.Get(), sides);
+    AutoPtr<SimpleMesh> mesh = new SimpleMesh(kLineList | kNeverCoarser | (coversOnce ? kCoversOnce : 0),
+                                              vertices.Get(), indices.Get(), sides);
     mesh->PlanesOfParts(lines.Planes());
+    if (lines.HaveSymbols())
+        mesh->PiecesOf(std::move(sources));
     if (items.size() > 1 || lines.Planes())
         mesh->Items([items = std::move(items)] { return items; });
     return mesh;

@@ -18,9 +18,10 @@ namespace VYR::Graphics {
 class LineBuffer : public ARefCounted {
     VYR_INTERFACE(LineBuffer, ARefCounted, L"LineBuffer")
     LineBuffer() = default;
+    std::size_t PointCount() const { return mPoints.size(); }
     /// Opens a contour.
     void MoveTo(const double3& point) {
-        mStarts.push_back({mPoints.size(), mThing, mPen, mPlane, mCoversOnce});
+        mStarts.push_back({mPoints.size(), mThing, mPen, mPlane, mSegment, mCoversOnce, mIsSymbol});
         Add(point);
     }
     void LineTo(const double3& point) {
@@ -69,6 +70,20 @@ class LineBuffer : public ARefCounted {
     void Plane(std::uint32_t number) { mPlane = number; }
     std::uint32_t PlaneOf(int contour) const { return mStarts[static_cast<std::size_t>(contour)].plane; }
 
+    /// Number of the item's own segment in which the contours to come begin. Each line of them lies in the next one,
+    /// those of symbols lie all beside the same.
+    void Segment(std::uint32_t number, bool isSymbol = false) {
+        mSegment = number;
+        mIsSymbol = isSymbol;
+        mHaveSymbols = mHaveSymbols || isSymbol;
+    }
+    std::uint32_t SegmentOf(int contour, std::size_t line = 0) const {
+        const Start& start = mStarts[static_cast<std::size_t>(contour)];
+        return start.segment + (start.isSymbol ? 0 : static_cast<std::uint32_t>(line));
+    }
+    /// Those show beside the lines.
+    bool HaveSymbols() const { return mHaveSymbols; }
+
     /// What comes next is a part of the same thing as that contour, and has its pen, its plane and its first colour.
     void Follow(const LineBuffer& other, int contour) {
         Thing(other.ThingOf(contour), other.CoversOnce(contour));
@@ -83,8 +98,8 @@ class LineBuffer : public ARefCounted {
 private:
     struct Start {
         std::size_t point;
-        std::uint32_t thing, pen, plane;
-        bool coversOnce;
+        std::uint32_t thing, pen, plane, segment;
+        bool coversOnce, isSymbol;
     };
     void Add(const double3& point) {
         mPoints.push_back(point);
@@ -100,8 +115,8 @@ private:
     std::vector<std::uint32_t> mColours;
     std::vector<Start> mStarts; ///< of the contours
     SimpleMesh::PartPlanes mPlanes;
-    std::uint32_t mColour = 0, mThing = 0, mPen = 0, mPlane = 0;
-    bool mAreColoured = false, mHavePens = false, mCoversOnce = false;
+    std::uint32_t mColour = 0, mThing = 0, mPen = 0, mPlane = 0, mSegment = 0;
+    bool mAreColoured = false, mHavePens = false, mCoversOnce = false, mIsSymbol = false, mHaveSymbols = false;
 };
 
 /// Pen of a line. Strokes are replaced on a line, never changed in place.
@@ -177,6 +192,8 @@ class LineBufferWrapper : public ARefCounted {
     Devices::IRenderItem* RenderItem() const;
     /// True while the lines are just those of the item's mesh, so that the mesh can be drawn as it is.
     bool IsPlain() const { return mPlain; }
+    /// True when the lines know which segments of the item's mesh they are (LineBuffer::Segment).
+    bool KnowSegments() const { return !mSource; }
 
 private:
     bool mPlain = true, mJoins = false;
@@ -204,8 +221,9 @@ public:
 /// The item as a wrapper with a pen of its own; null when it isn't a line, or one that has its pen already.
 AutoPtr<LineBufferWrapper> WrapLine(Devices::IRenderItem*);
 
-/// A list of the lines; null without any. The device may be null. A picture lies along them as often as the function
-/// says of each way, which holds the first numbers of the texture pairs. The numbers of pens may be left out.
+/// A list of the lines; null without any. Picks find the segments that those with symbols belong to. The device may be
+/// null. A picture lies along them as often as the function says of each way, which holds the first numbers of the
+/// texture pairs. The numbers of pens may be left out.
 AutoPtr<SimpleMesh> MakeLineMesh(AVirtualDevice*, const LineBuffer&, bool havePens,
                                  const std::function<double(const double3&)>& pictures = nullptr);
 

@@ -5,28 +5,53 @@
 #include <cmath>
 #include <cwchar>
 #include <fstream>
+#include <limits>
 #include <map>
 #include <mutex>
 #include <numbers>
 #include <sstream>
 
 #include "render/geometry/Curve.h"
+#include "render/lines/CoarserPatterns.h"
 #include "render/text/TextLayout.h"
 #include "symbols/QsdModel.h"
 #include "windows/SystemServices.h"
 
 namespace VYR::Graphics {
 
-LineStyle::LineStyle(std::vector<Mark> marks, double period, ESymbolWrapMode mode, bool screen)
-    : mMarks(std::move(marks)), mPeriod(period), mMode(mode), mScreen(screen) {
-    for (const Mark& mark : mMarks)
-        mPointCount += mark.Points.size();
+using Marks = std::vector<LineStyle::Mark>;
+
+static std::size_t CountPoints(const Marks& marks) {
+    std::size_t count = 0;
+    for (const LineStyle::Mark& mark : marks)
+        count += mark.Points.size();
+    return count;
+}
+
+std::size_t LineStyle::Pattern::PointCount() const {
+    std::size_t count = CountPoints(Marks);
+    for (const Symbol& symbol : Symbols)
+        count += CountPoints(symbol.Strokes);
+    return count;
+}
+
+LineStyle::LineStyle(Pattern pattern, double period, ESymbolWrapMode mode, bool screen)
+    : mSeen{std::move(pattern)}, mPeriod(period), mMode(mode), mScreen(screen) {
+    if (screen || Whole().Symbols.empty())
+        return;
+    for (const Symbol& symbol : Whole().Symbols)
+        for (const Mark& stroke : symbol.Strokes)
+            for (const double2& point : stroke.Points)
+                mReach = std::max({mReach, std::abs(point.y), symbol.To - symbol.From});
+    mFinest = AddCoarserPatterns(mSeen, period);
 }
 LineStyle::~LineStyle() = default;
 
-namespace {
+const LineStyle::Pattern& LineStyle::Seen(int grain) const {
+    return mSeen[static_cast<std::size_t>(std::clamp(grain, FinestGrain(), CoarsestGrain()) - FinestGrain())];
+}
 
-using Marks = std::vector<LineStyle::Mark>;
+namespace {
 
 /// Numbers have a point, whatever the locale; 0 for anything else.
 double ToNumber(std::wstring_view text) {
@@ -158,15 +183,15 @@ void ReadText(const QsdModel::Text& text, Marks& marks) {
         }
 }
 
-void Read(const QsdModel::SimpleSymbolDefinition& symbol, Marks& marks, double& period) {
-    for (const auto& graphic : symbol.graphics) {
+void Read(const QsdModel::SimpleSymbolDefinition& definition, Marks& marks, double& period) {
+    for (const auto& graphic : definition.graphics) {
         if (const auto* path = dynamic_cast<const QsdModel::Path*>(graphic.get()))
             PathReader(path->geometry).Read(marks);
         else if (const auto* text = dynamic_cast<const QsdModel::Text*>(graphic.get()))
             ReadText(*text, marks);
     }
-    if (symbol.lineUsage)
-        if (const double repeat = ToNumber(symbol.lineUsage->repeat); repeat > 0)
+    if (definition.lineUsage)
+        if (const double repeat = ToNumber(definition.lineUsage->repeat); repeat > 0)
             period = repeat;
 }
 
@@ -174,6 +199,20 @@ void Scale(Marks& marks, double x, double y) {
     for (LineStyle::Mark& mark : marks)
         for (double2& point : mark.Points)
             point = {point.x * x, point.y * y};
+}
+
+LineStyle::Symbol MakeSymbol(Marks strokes, const Marks& dashes) {
+    LineStyle::Symbol symbol{std::move(strokes), std::numeric_limits<double>::max(),
+                             std::numeric_limits<double>::lowest(), 0};
+    for (const LineStyle::Mark& stroke : symbol.Strokes)
+        for (const double2& point : stroke.Points) {
+            symbol.From = std::min(symbol.From, point.x);
+            symbol.To = std::max(symbol.To, point.x);
+        }
+    for (const LineStyle::Mark& dash : dashes)
+        if (const double end = dash.Points.back().x; end <= symbol.To)
+            symbol.DashBefore = std::max(symbol.DashBefore, end);
+    return symbol;
 }
 
 } // namespace
@@ -206,24 +245,33 @@ LineStyle* LineStyleCache::Acquire(const QsdModel::SymbolDefinition* definition,
     if (!definition)
         return nullptr;
     const auto key = reinterpret_cast<std::uint64_t>(Intern(definition->name));
-    Marks marks;
+    LineStyle::Pattern pattern;
     double period = 0;
+    std::vector<Marks> symbols;
     if (const auto* simple = dynamic_cast<const QsdModel::SimpleSymbolDefinition*>(definition))
-        Read(*simple, marks, period);
-    // The main pattern stands last, so that its length holds.
+        Read(*simple, pattern.Marks, period);
     if (const auto* compound = dynamic_cast<const QsdModel::CompoundSymbolDefinition*>(definition))
-        for (const auto& symbol : compound->symbols)
-            if (symbol && symbol->definition)
-                Read(*symbol->definition, marks, period);
-    Scale(marks, scaleX, scaleY);
+        for (const auto& symbol : compound->symbols) {
+            if (!symbol || !symbol->definition)
+                continue;
+            const bool isMain = symbol == compound->symbols.back();
+            Read(*symbol->definition, isMain ? pattern.Marks : symbols.emplace_back(), period);
+        }
+    Scale(pattern.Marks, scaleX, scaleY);
+    for (Marks& strokes : symbols) {
+        Scale(strokes, scaleX, scaleY);
+        if (!strokes.empty())
+            pattern.Symbols.push_back(MakeSymbol(std::move(strokes), pattern.Marks));
+    }
+    std::ranges::stable_sort(pattern.Symbols, {}, &LineStyle::Symbol::From);
     std::lock_guard lock(mData->Mutex);
     // A linetype keeps its name when it is edited.
     if (AutoPtr<LineStyle>* known = mData->Find(key, scaleX, scaleY, mode, screen)) {
-        if ((*known)->Period() != period * scaleX || (*known)->Marks() != marks)
-            *known = new LineStyle(std::move(marks), period * scaleX, mode, screen);
+        if ((*known)->Period() != period * scaleX || !((*known)->Whole() == pattern))
+            *known = new LineStyle(std::move(pattern), period * scaleX, mode, screen);
         return known->Get();
     }
-    AutoPtr<LineStyle> style = new LineStyle(std::move(marks), period * scaleX, mode, screen);
+    AutoPtr<LineStyle> style = new LineStyle(std::move(pattern), period * scaleX, mode, screen);
     mData->Entries.push_back({key, scaleX, scaleY, mode, screen, style});
     return style.Get();
 }
@@ -246,7 +294,7 @@ LineStyle* LineStyleCache::Acquire(const std::wstring& path, double scaleX, doub
     Marks marks;
     PathReader(std::wstring(text.begin(), text.end())).Read(marks);
     Scale(marks, scaleX, scaleY);
-    AutoPtr<LineStyle> style = new LineStyle(std::move(marks), period * scaleX, mode, screen);
+    AutoPtr<LineStyle> style = new LineStyle({std::move(marks), {}}, period * scaleX, mode, screen);
     mData->Entries.push_back({key, scaleX, scaleY, mode, screen, style});
     return style.Get();
 }

@@ -23,21 +23,45 @@ class LineStyle : public ARefCounted {
         std::vector<double2> Points;
         bool operator==(const Mark&) const = default;
     };
-    LineStyle(std::vector<Mark> marks, double period, ESymbolWrapMode mode, bool screen);
+    /// A shape or text. It keeps its form where the line bends, and turns with the place where it begins.
+    struct Symbol {
+        std::vector<Mark> Strokes;
+        double From, To;   ///< along the line
+        double DashBefore; ///< where that ends: it goes on to the line's end when the symbol has no room there
+        bool operator==(const Symbol&) const = default;
+    };
+    /// What repeats along a line. Nothing: the line has no gaps.
+    struct Pattern {
+        std::vector<Mark> Marks;
+        std::vector<Symbol> Symbols; ///< ascending
+        /// Points of all of it.
+        std::size_t PointCount() const;
+        bool IsEmpty() const { return Marks.empty() && Symbols.empty(); }
+        bool operator==(const Pattern&) const = default;
+    };
+
+    LineStyle(Pattern, double period, ESymbolWrapMode mode, bool screen);
     ~LineStyle() override;
-    const std::vector<Mark>& Marks() const { return mMarks; }
-    /// Points of all marks.
-    std::size_t PointCount() const { return mPointCount; }
+    const Pattern& Whole() const { return mSeen.front(); }
     /// Length after which the pattern repeats.
     double Period() const { return mPeriod; }
     ESymbolWrapMode WrapMode() const { return mMode; }
     /// Marks and period are in pixels.
     bool IsScreen() const { return mScreen; }
+    /// How far symbols show beside the line.
+    double Reach() const { return mReach; }
+
+    /// Symbols are drawn with fewer strokes where nobody sees anything smaller than a grain. Grains are powers of two
+    /// of the pattern's unit.
+    const Pattern& Seen(int grain) const;
+    /// The patterns differ between these grains. Equal: it has no symbols.
+    int FinestGrain() const { return mFinest; }
+    int CoarsestGrain() const { return mFinest + static_cast<int>(mSeen.size()) - 1; }
 
 private:
-    std::vector<Mark> mMarks;
-    std::size_t mPointCount = 0;
-    double mPeriod;
+    std::vector<Pattern> mSeen; ///< from the finest grain on, where it is whole
+    int mFinest = 0;
+    double mPeriod, mReach = 0;
     ESymbolWrapMode mMode;
     bool mScreen;
 };

@@ -79,13 +79,20 @@ AutoPtr<Devices::IRenderItem> StyleEngine::Stylise(LineBufferWrapper* line, Shar
         lines = line->Lines() ? MakeLineMesh(DeviceOf(line->EffectInst()), *line->Lines(), havePens) : nullptr;
         if (!lines)
             return nullptr;
-        if (const auto* source = dynamic_cast<SimpleMesh*>(drawn); source && !source->ModelBox())
+        const auto* source = dynamic_cast<SimpleMesh*>(drawn);
+        if (source && !source->ModelBox())
             lines->ModelBox(nullptr); // edges of a body
-        lines->PickedAs(drawn);
+        // Symbols are picked where they show.
+        if (source && line->Lines()->HaveSymbols() && line->KnowSegments())
+            lines->PiecesOf(*source);
+        else
+            lines->PickedAs(drawn);
     }
     if (pen) {
-        lines = new WideLines(*lines, *pen);
-        lines->PickedAs(drawn);
+        IRenderGeom* const picked = lines->PickedAs() ? lines->PickedAs() : lines.Get();
+        const AutoPtr<SimpleMesh> wide = new WideLines(*lines, *pen);
+        wide->PickedAs(picked);
+        lines = wide;
     }
     item->RenderGeometry(lines.Get());
     return item.Get();

@@ -1,6 +1,8 @@
 // A link of a style chain: takes a node's items one by one and hands on what it makes of them. Draw thread.
 #pragma once
 
+#include <optional>
+
 #include "render/fragments/AProcFragment.h"
 #include "render/lines/StyleGraph.h"
 #include "render/scene/AttributeLODList.h"
@@ -18,6 +20,8 @@ public:
     TraversalState* State = nullptr;
     AttributeLODList* StyleLODs = nullptr;
     int StyleLOD = 0;
+    /// With which the node's symbols are seen (LineStyle::Seen).
+    int Grain = 0;
     /// What comes of it is shown to no other camera.
     bool IsForView = false;
     /// Set by the fragment that makes lines into strokes.
@@ -49,6 +53,8 @@ class StyleFragment : public AProcFragment {
     virtual bool WorksOnScreen() const { return false; }
     /// True when the result holds for one size of dots only.
     virtual bool HasDots() const { return false; }
+    /// The result holds for that grain only; null: for any.
+    virtual std::optional<int> Grain(const StyleGraphContext&) const { return std::nullopt; }
 
     /// After wiring; collects the passes.
     static void BuildCacheDependency(FragmentGraph*);

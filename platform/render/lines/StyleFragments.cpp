@@ -18,6 +18,7 @@
 #include "render/fragments/LibraryClasses.h"
 #include "render/geometry/AModel.h"
 #include "render/lines/LineBuffer.h"
+#include "render/lines/LineDashes.h"
 #include "render/lines/LineStyle.h"
 #include "render/lines/StyleEngine.h"
 #include "render/lines/StyleFragment.h"
@@ -85,68 +86,6 @@ VYR_NAME(thePolyline, L"polyline");
 VYR_NAME(theBound, L"bound");
 VYR_NAME(theInvert, L"invert");
 #undef VYR_NAME
-
-/// Pixels of the view, seen from the space in which an item's points lie. Scaled and mirrored inserts have their own.
-class PixelSpace {
-public:
-    PixelSpace(const StyleGraphContext& context, const SharedMatrix* own) {
-        Matrix4<double> eye;
-        if (context.Context)
-            eye = context.Context->ExactViewMatrix();
-        if (Matrix4<double> node; context.State && context.State->FullMatrix(node))
-            eye = node * eye;
-        if (own)
-            eye = Matrix4<double>(static_cast<const ADevMatrix&>(*own)) * eye;
-        if (context.Context && context.Context->ExactProjectionMatrix().m[2][3] != 0)
-            mEye = eye.Inverse().TransformPoint({});
-        const double pixel = Sys::StyleEngine()->PixelSize();
-        for (int r = 0; r < 3; ++r) {
-            for (double& value : eye.m[r])
-                value /= pixel;
-            eye.m[r][2] = -eye.m[r][2]; // cameras look along their third axis
-        }
-        mToPixels = eye;
-        mBack = eye.Inverse();
-    }
-    /// A way in pixels to the right, up and towards the eye.
-    double3 Step(double right, double up, double near) const { return mBack.TransformVector({right, up, near}); }
-    /// That many pixels nearer to the eye, where it is seen at the same place.
-    double3 Nearer(const double3& point, double pixels) const {
-        if (!mEye)
-            return point + Step(0, 0, pixels);
-        // What lies beside the eye must not pass it: its line would be seen on the other side.
-        constexpr double kMost = 0.5;
-        return point + (*mEye - point) * std::clamp(pixels / Pixels(*mEye - point).z, -kMost, kMost);
-    }
-    double3 Pixels(const double3& way) const { return mToPixels.TransformVector(way); }
-    double Length(const double3& way) const { return VYR::Objects::Length(Pixels(way)); }
-    /// How long a piece of a thin line must be there, in pixels, to light one wherever it lies. Lines light one in each
-    /// column or row, the sooner the nearer they pass by its middle.
-    double DotLength(const double3& way) const {
-        const double3 seen = Pixels(way);
-        const double longer = std::max(std::abs(seen.x), std::abs(seen.y));
-        if (!(longer > 0))
-            return 1;
-        const double slope = std::min(std::abs(seen.x), std::abs(seen.y)) / longer;
-        return std::hypot(1, slope) * (1 + std::min(slope / (1 - slope), (1 - slope) / (1 + slope)));
-    }
-
-private:
-    Matrix4<double> mToPixels, mBack;
-    std::optional<double3> mEye; ///< of a perspective view
-};
-
-/// From the space in which an item's points lie.
-Matrix4<double> ToWorld(const StyleGraphContext& context, const SharedMatrix* own) {
-    Matrix4<double> world;
-    if (!context.State || !context.State->FullMatrix(world))
-        world = Matrix4<double>();
-    return own ? Matrix4<double>(static_cast<const ADevMatrix&>(*own)) * world : world;
-}
-Matrix4<double> ToClip(const StyleGraphContext& context, const SharedMatrix* own) {
-    const Matrix4<double> world = ToWorld(context, own);
-    return context.Context ? world * context.Context->ExactViewProjection() : world;
-}
 
 /// That of the pen, unless the lines are edges with a colour of their own: those are only as transparent as the pen.
 std::uint32_t ColorOf(const LineBufferWrapper& line, const LineStroke& pen) {
@@ -284,154 +223,6 @@ private:
     }
 };
 
-/// By the numbers of the lines' pens, or one for all.
-using Patterns = std::span<const AutoPtr<LineStyle>>;
-bool IsPattern(const LineStyle* style) { return style && !style->Marks().empty() && style->Period() > 0; }
-
-/// Lays patterns along lines.
-class Dashes {
-public:
-    Dashes(Patterns patterns, const PixelSpace& space) : mPatterns(patterns), mSpace(space) {}
-
-    /// Null when they leave the lines as they are. The distance is how far behind the pattern's start the lines begin.
-    AutoPtr<LineBuffer> Lay(const LineBuffer& lines, double distance) {
-        if (std::ranges::none_of(mPatterns, [](const auto& style) { return IsPattern(style.Get()); }))
-            return nullptr;
-        mOut = new LineBuffer;
-        for (int c = 0; c <= lines.CurrentContour(); ++c) {
-            const std::span<const double3> points = lines.Contour(c);
-            mColours = lines.Colours(c);
-            mOut->Follow(lines, c);
-            mStyle = mPatterns[mPatterns.size() == 1 ? 0 : lines.PenOf(c)].Get();
-            if (!IsPattern(mStyle)) {
-                Copy(points);
-                continue;
-            }
-            const double period = mStyle->Period();
-            if (mStyle->WrapMode() != WrapWorldFit) {
-                LayAlong(points, period, distance);
-                continue;
-            }
-            for (std::size_t i = 1; i < points.size(); ++i) {
-                if (!mColours.empty())
-                    mColours = lines.Colours(c).subspan(i - 1, 2);
-                LayAlong(points.subspan(i - 1, 2), period, distance);
-            }
-        }
-        return mOut;
-    }
-
-private:
-    /// In units of the pattern: pixels, or those of the points.
-    double Measure(const double3& way) const { return mStyle->IsScreen() ? mSpace.Length(way) : Length(way); }
-    void LayAlong(std::span<const double3> points, double period, double distance) {
-        mPoints = points;
-        mLengths.assign(1, 0);
-        for (std::size_t i = 1; i < points.size(); ++i)
-            mLengths.push_back(mLengths.back() + Measure(points[i] - points[i - 1]));
-        const double length = mLengths.back();
-        // A pattern too fine to be seen is a plain line.
-        constexpr double kMostPeriods = 20'000, kMostPoints = 200 * kMostPeriods;
-        const double periods = length / period, count = (periods + 1) * static_cast<double>(mStyle->PointCount());
-        if (!(length > 0) || periods > kMostPeriods || count > std::min(kMostPoints, mRoom)) {
-            Copy(points);
-            return;
-        }
-        mRoom -= count;
-        if (distance != 0) {
-            distance = std::fmod(distance * Measure(points[1] - points[0]) / Length(points[1] - points[0]), period);
-            distance += distance < 0 ? period : 0;
-        }
-        mLast = std::max(length / 2, length - kRounded * (length + Measure(points[0])));
-        for (double start = -distance; start < mLast; start += period)
-            for (const LineStyle::Mark& mark : mStyle->Marks())
-                Put(mark, start, length);
-    }
-    void Copy(std::span<const double3> points) {
-        for (std::size_t i = 0; i < points.size(); ++i) {
-            Colour(i);
-            i ? mOut->LineTo(points[i]) : mOut->MoveTo(points[i]);
-        }
-    }
-    /// What comes next looks like that point.
-    void Colour(std::size_t point) {
-        if (!mColours.empty())
-            mOut->Colour(mColours[point]);
-    }
-    /// The segment that holds the place.
-    std::size_t Segment(double at) const {
-        const auto next = std::upper_bound(mLengths.begin() + 1, mLengths.end() - 1, at);
-        return static_cast<std::size_t>(next - mLengths.begin()) - 1;
-    }
-    double3 Place(double along, double across) const {
-        const std::size_t i = Segment(along);
-        const double3 &a = mPoints[i], d = mPoints[i + 1] - a;
-        const double size = mLengths[i + 1] - mLengths[i];
-        const double3 place = size > 0 ? a + d * ((along - mLengths[i]) / size) : a;
-        if (across == 0)
-            return place;
-        double3 side = Cross(double3(0, 0, 1), d);
-        if (side == double3())
-            side = Cross(double3(0, 1, 0), d);
-        return place + side * (across / Measure(side));
-    }
-    void Put(const LineStyle::Mark& mark, double start, double length) {
-        const std::vector<double2>& points = mark.Points;
-        if (points.empty())
-            return;
-        if (points.size() == 1) {
-            const double at = start + points[0].x;
-            if (at >= 0 && at < mLast) {
-                const std::size_t i = Segment(at);
-                Colour(i);
-                mOut->MoveTo(Place(at, points[0].y));
-                const double3 way = mPoints[i + 1] - mPoints[i];
-                const StyleEngine& engine = *Sys::StyleEngine();
-                const double pixels =
-                    mSpace.Length(way) * (engine.PixelSize() / engine.DotSize()) / mSpace.DotLength(way);
-                mOut->LineTo(Place(std::min(length, at + (pixels > 0 ? Measure(way) / pixels : 0)), points[0].y));
-            }
-            return;
-        }
-        // A dash on the line bends with it; glyph strokes keep their form.
-        if (points.size() == 2 && points[0].y == 0 && points[1].y == 0) {
-            const double from = std::max(0.0, start + std::min(points[0].x, points[1].x));
-            const double to = std::min(length, start + std::max(points[0].x, points[1].x));
-            if (from >= std::min(to, mLast))
-                return;
-            std::size_t i = Segment(from);
-            Colour(i);
-            mOut->MoveTo(Place(from, 0));
-            for (++i; i + 1 < mPoints.size() && mLengths[i] < to; ++i) {
-                Colour(i);
-                mOut->LineTo(mPoints[i]);
-            }
-            mOut->LineTo(Place(to, 0));
-            return;
-        }
-        for (const double2& p : points)
-            if (const double at = start + p.x; at < 0 || at > length)
-                return;
-        Colour(Segment(start + points[0].x));
-        for (std::size_t i = 0; i < points.size(); ++i) {
-            const double3 place = Place(start + points[i].x, points[i].y);
-            i ? mOut->LineTo(place) : mOut->MoveTo(place);
-        }
-    }
-
-    static constexpr double kRounded = 1e-6; ///< points and scales are of single precision
-
-    const Patterns mPatterns;
-    const PixelSpace& mSpace;
-    double mRoom = static_cast<double>(Devices::VertexRoom() / 4); ///< points that may still be made
-    const LineStyle* mStyle = nullptr;                             ///< of the contour
-    std::span<const double3> mPoints;
-    std::span<const std::uint32_t> mColours; ///< of the points; empty without any
-    std::vector<double> mLengths;
-    double mLast = 0; ///< what would begin behind it, at the very end, is left out
-    AutoPtr<LineBuffer> mOut;
-};
-
 /// Common part of the fragments that lay a pattern along lines.
 template <class F>
 class PatternFragment : public LibraryStyle<F> {
@@ -447,8 +238,22 @@ public:
     }
     bool HasDots() const override {
         return Any([](const LineStyle& style) {
-            return std::ranges::any_of(style.Marks(), [](const auto& mark) { return mark.Points.size() == 1; });
+            return std::ranges::any_of(style.Whole().Marks, [](const auto& mark) { return mark.Points.size() == 1; });
         });
+    }
+    std::optional<int> Grain(const StyleGraphContext& context) const override {
+        std::optional<int> finest, coarsest;
+        Any([&](const LineStyle& style) {
+            if (style.FinestGrain() < style.CoarsestGrain()) {
+                finest = std::min(finest.value_or(style.FinestGrain()), style.FinestGrain());
+                coarsest = std::max(coarsest.value_or(style.CoarsestGrain()), style.CoarsestGrain());
+            }
+            return false;
+        });
+        if (!finest)
+            return std::nullopt;
+        const double grain = GrainSeen(context);
+        return grain > 0 ? std::clamp(static_cast<int>(std::floor(std::log2(grain))), *finest, *coarsest) : *finest;
     }
     bool ProcessItem(StyleGraphContext& context, ARefCounted* entry, CacheContainer& out) override {
         const AutoPtr<LineStyle> style = this->template Object<LineStyle>(F::Pattern());
@@ -463,7 +268,7 @@ public:
             return true;
         }
         AutoPtr<LineBuffer> dashes = !patterns.empty() && line->Lines()
-                                         ? Dashes(patterns, PixelSpace(context, line->WorldMatrix()))
+                                         ? LineDashes(patterns, PixelSpace(context, line->WorldMatrix()), context.Grain)
                                                .Lay(*line->Lines(), LineStart::Of(line->RenderItem()))
                                          : nullptr;
         const AutoPtr<LineBufferWrapper> made = new LineBufferWrapper(*line);

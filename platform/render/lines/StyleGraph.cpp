@@ -6,8 +6,10 @@
 #include "render/device/ADrawContext.h"
 #include "render/device/Sys.h"
 #include "render/lines/LineBuffer.h"
+#include "render/lines/LineStyle.h"
 #include "render/lines/StyleEngine.h"
 #include "render/lines/StyleFragment.h"
+#include "render/lines/StyleParameters.h"
 #include "render/scene/TraversalState.h"
 
 namespace VYR::Graphics {
@@ -94,6 +96,11 @@ void StyleGraph::Collect() const {
     }
 }
 
+void StyleGraph::Prepare() const {
+    if (!mHasRun)
+        const_cast<StyleGraph*>(this)->PassInputs();
+}
+
 bool StyleGraph::IsViewDependent() const { return Any(&StyleFragment::WorksOnScreen); }
 bool StyleGraph::HasDots() const { return Any(&StyleFragment::HasDots); }
 
@@ -105,6 +112,18 @@ void Mix(std::uint64_t& hash, const void* data, std::size_t size) {
 }
 
 } // namespace
+
+double StyleGraph::Reach() const {
+    InParameter* input = const_cast<StyleGraph*>(this)->Input(StyleParameters::LineStyle);
+    ARefCounted* const held = input ? input->AsCountedObject() : nullptr;
+    if (const auto* style = dynamic_cast<LineStyle*>(held))
+        return style->Reach();
+    double reach = 0;
+    if (const auto* styles = dynamic_cast<LineStyles*>(held))
+        for (const AutoPtr<LineStyle>& style : styles->All)
+            reach = std::max(reach, style ? style->Reach() : 0);
+    return reach;
+}
 
 std::uint64_t StyleGraph::ViewStamp(const ADrawContext& context) {
     // Depths don't count: their range follows what the view shows.
@@ -131,12 +150,33 @@ std::uint64_t StyleGraph::ViewStamp(const ADrawContext& context) {
 }
 
 std::uint64_t StyleGraph::OutputStamp(std::uint64_t viewStamp, const TraversalState& state) const {
+    Prepare();
     if (IsViewDependent()) {
         if (Matrix4<double> place; state.FullMatrix(place))
             Mix(viewStamp, &place, sizeof place);
         return viewStamp;
     }
-    return HasDots() ? Sys::StyleEngine()->DotStamp() : 0;
+    std::uint64_t stamp = HasDots() ? Sys::StyleEngine()->DotStamp() : 0;
+    if (const std::optional<int> grain = Grain(state))
+        Mix(stamp, &*grain, sizeof *grain);
+    return stamp;
+}
+
+std::optional<int> StyleGraph::Grain(const TraversalState& state) const {
+    Collect();
+    StyleGraphContext context;
+    context.Context = state.Context();
+    context.State = &const_cast<TraversalState&>(state);
+    for (const Chain& chain : mChains)
+        for (const StyleFragment* link : chain.Links)
+            if (const std::optional<int> grain = link->Grain(context))
+                return grain;
+    return std::nullopt;
+}
+
+std::uint64_t StyleGraph::ResultsIn(const TraversalState& state) const {
+    Prepare();
+    return mSerial << kGrainBits | static_cast<std::uint8_t>(Grain(state).value_or(0));
 }
 
 bool StyleGraph::Any(bool (StyleFragment::*answer)() const) const {
@@ -158,11 +198,13 @@ void StyleGraph::Interpret(const Pass& pass, const InterpretRecord& record) {
         return;
     Collect();
     PassInputs();
+    mHasRun = true;
     const UString* dataId = record.State->DataID();
+    const std::uint64_t results = ResultsIn(*record.State);
     const CacheContainer* raw =
         record.Attributes->GetClosestCacheContainer(dataId, AttributeLODList::UnstylizedID, record.Level);
     for (const UString* id : pass.OutputIDs)
-        record.Attributes->NewGraphOutput(dataId, id, record.Level, Serial());
+        record.Attributes->NewGraphOutput(dataId, id, record.Level, results);
     if (!raw)
         return;
     StyleEngine* engine = Sys::StyleEngine();
@@ -174,6 +216,7 @@ void StyleGraph::Interpret(const Pass& pass, const InterpretRecord& record) {
         context.State = record.State;
         context.StyleLODs = record.Attributes;
         context.IsForView = record.Context && IsViewDependent();
+        context.Grain = Grain(*record.State).value_or(0);
         for (StyleFragment* link : chain.Links)
             if (const int lod = link->GetStyleLOD(context))
                 context.StyleLOD = lod;
@@ -199,7 +242,7 @@ void StyleGraph::Interpret(const Pass& pass, const InterpretRecord& record) {
         }
 
         // Looked up anew: fragments may have added to the list.
-        CacheContainer* output = record.Attributes->GraphOutput(dataId, chain.OutputID, record.Level, Serial());
+        CacheContainer* output = record.Attributes->GraphOutput(dataId, chain.OutputID, record.Level, results);
         for (const CacheContainer* results : {&left, &taken})
             for (int i = 0; output && i < results->Count(); ++i) {
                 ARefCounted* entry = results->Entry(i);

@@ -1,6 +1,8 @@
 // A fragment graph over a node's items. Shared by all nodes of equal styling; run on the draw thread.
 #pragma once
 
+#include <optional>
+
 #include "render/fragments/FragmentGraph.h"
 #include "render/objects/ObjModel.h"
 
@@ -29,6 +31,8 @@ class StyleGraph : public FragmentGraph {
     virtual bool IsViewDependent() const;
     /// True when its outputs hold as long as the style engine's size of dots.
     bool HasDots() const;
+    /// How far symbols of its linetypes show beside the lines, in their space.
+    double Reach() const;
     /// What graphs that work in screen space see of a camera. It stays when a parallel view moves sideways.
     static std::uint64_t ViewStamp(const ADrawContext&);
     /// Of a node's outputs in that view: they hold until it changes.
@@ -38,8 +42,10 @@ class StyleGraph : public FragmentGraph {
     /// Runs each unstylised item of the list at that level through the chain; adds what comes out under the pass's ids.
     void Interpret(const Pass&, const InterpretRecord&);
 
-    /// Tells this graph's results from those of others.
-    std::uint64_t Serial() const { return mSerial; }
+    /// Tells this graph's results from those of others. Symbols of linetypes have some for each grain that they are
+    /// seen with: windows and inserts show the same lines at different sizes.
+    std::uint64_t ResultsIn(const TraversalState&) const;
+    bool HasMade(std::uint64_t results) const { return results >> kGrainBits == mSerial; }
 
 protected:
     void PartsChanged() override;
@@ -52,12 +58,17 @@ private:
         std::vector<StyleFragment*> Links;
     };
     void Collect() const;
+    /// What the fragments answer depends on the inputs, which they get when the graph runs: the first time is too late.
+    void Prepare() const;
     bool Any(bool (StyleFragment::*answer)() const) const;
+    std::optional<int> Grain(const TraversalState&) const;
+    static constexpr int kGrainBits = 8;
 
     const std::uint64_t mSerial = ObjModel::NextUID();
     mutable std::vector<Pass> mPasses;
     mutable std::vector<Chain> mChains;
     mutable bool mCollected = false;
+    bool mHasRun = false;
 };
 
 } // namespace VYR::Graphics

@@ -308,11 +308,19 @@ CoarserMeshes::CoarserMeshes() = default;
 CoarserMeshes::~CoarserMeshes() = default;
 CoarserMeshes::CoarserMeshes(const CoarserMeshes&) {}
 
-double CoarserMeshes::PixelSize(SimpleMesh& mesh, const Matrix4<double>& toClip, const SBox2& view) {
+double PixelSizeAt(double depth, const Matrix4<double>& toClip, const SBox2& view) {
     const auto& m = toClip.m;
     const auto squared = [&](int c) { return m[0][c] * m[0][c] + m[1][c] * m[1][c] + m[2][c] * m[2][c]; };
+    const double pixels = std::max(std::sqrt(squared(0) + squared(3)) * (view.maxX - view.minX),
+                                   std::sqrt(squared(1) + squared(3)) * (view.maxY - view.minY)) /
+                          2;
+    return depth > 0 && pixels > 0 ? depth / pixels : 0;
+}
+
+double CoarserMeshes::PixelSize(SimpleMesh& mesh, const Matrix4<double>& toClip, const SBox2& view) {
+    const auto& m = toClip.m;
     double nearest = m[3][3];
-    if (squared(3) > 0) {
+    if (m[0][3] != 0 || m[1][3] != 0 || m[2][3] != 0) {
         if (mesh.HasItems())
             return 0;
         if (!mBox) {
@@ -324,10 +332,7 @@ double CoarserMeshes::PixelSize(SimpleMesh& mesh, const Matrix4<double>& toClip,
         for (int axis = 0; axis < 3; ++axis)
             nearest += std::min(m[axis][3] * mBox->mMin[axis], m[axis][3] * mBox->mMax[axis]);
     }
-    const double pixels = std::max(std::sqrt(squared(0) + squared(3)) * (view.maxX - view.minX),
-                                   std::sqrt(squared(1) + squared(3)) * (view.maxY - view.minY)) /
-                          2;
-    return nearest > 0 && pixels > 0 ? nearest / pixels : 0;
+    return PixelSizeAt(nearest, toClip, view);
 }
 
 static bool MayBeCoarser(const SimpleMesh& mesh) {

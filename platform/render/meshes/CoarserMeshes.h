@@ -17,6 +17,10 @@ class SimpleMesh;
 // In the type word of a mesh that is made anew for every view, or of dashes.
 inline constexpr std::uint32_t kNeverCoarser = 0x2000;
 
+// Of a pixel of the view, in the space from which that matrix leads, where things have that depth (the matrix' last
+// number). 0: nowhere.
+double PixelSizeAt(double depth, const Matrix4<double>& toClip, const SBox2& view);
+
 class CoarserMeshes {
 public:
     CoarserMeshes();

@@ -82,6 +82,15 @@ void SimpleMesh::PiecesOf(std::vector<std::uint32_t> originals, std::vector<std:
     mOriginals = std::make_shared<const std::vector<std::uint32_t>>(std::move(originals));
 }
 
+void SimpleMesh::PiecesOf(const SimpleMesh& whole) {
+    if (!mOriginals || !whole.mOriginals)
+        return;
+    std::vector<std::uint32_t> originals = *mOriginals;
+    for (std::uint32_t& piece : originals)
+        piece = whole.Original(piece);
+    PiecesOf(std::move(originals));
+}
+
 std::uint32_t SimpleMesh::PickedNumber(std::uint32_t primitive, const SelectionContext& selection) const {
     return mOneShape && selection.Kind == 1 ? 0 : Original(primitive);
 }

@@ -102,6 +102,8 @@ public:
     // For a mesh that was cut: which primitive of the whole each of its own was part of, ascending. Picks answer
     // with these numbers. Pieces of lines may begin (1) and end (2) at a cut, where wide ones have no round ends.
     void PiecesOf(std::vector<std::uint32_t> originals, std::vector<std::uint8_t> cutEnds = {});
+    // The whole was cut before, too.
+    void PiecesOf(const SimpleMesh& whole);
     int CutEnds(std::uint32_t primitive) const { return primitive < mCutEnds.size() ? mCutEnds[primitive] : 0; }
     std::uint32_t Original(std::uint32_t primitive) const {
         return mOriginals && primitive < mOriginals->size() ? (*mOriginals)[primitive] : primitive;

@@ -42,7 +42,7 @@ IChangePacket* APrimitiveNode::NewChangePacket() { return new ChangePacket(this)
 SBox3 APrimitiveNode::WorldBox() {
     if (HasWorldBox())
         return mWorldBox;
-    SBox3 box = ModelBox();
+    SBox3 box = WithReach(ModelBox());
     if (box.IsEmpty())
         return box;
     Matrix4<double> matrix;

@@ -132,7 +132,16 @@ void ARenderNode::Style(StyleGraph* style) {
         return;
     if (mStyle && mAttributes)
         mAttributes->InvalidateAllStylizedData(mStyle.Get());
+    const double reach = Reach();
     mStyle = style;
+    if (Reach() != reach)
+        ClearFlag(WorldBoxValid);
+}
+double ARenderNode::Reach() const { return mStyle ? mStyle->Reach() : 0; }
+SBox3 ARenderNode::WithReach(SBox3 box) const {
+    const double reach = box.IsEmpty() ? 0 : Reach();
+    const double3 way(reach, reach, 0);
+    return reach > 0 ? SBox3(box.mMin - way, box.mMax + way) : box;
 }
 EffectInstance* ARenderNode::EffectInst() const { return mEffect.Get(); }
 void ARenderNode::EffectInst(EffectInstance* effect) {

@@ -63,6 +63,8 @@ class ARenderNode : public ARefCounted, public AAttachable, public AFlags, publi
 
     StyleGraph* Style() const { return mStyle.Get(); }
     void Style(StyleGraph*);
+    /// How far symbols of its linetype show beside the node's lines.
+    double Reach() const;
     virtual EffectInstance* EffectInst() const;
     virtual void EffectInst(EffectInstance*);
     AttributeLODList* Attributes() const { return mAttributes.Get(); }
@@ -86,6 +88,8 @@ protected:
     };
     Place& MakePlace();
     void SetGeometryOrigin(const double3&);
+    /// The box of lines, with what their symbols need.
+    SBox3 WithReach(SBox3 box) const;
     void ClearFlag(std::uint32_t bits) {
         if (mFlags.load(std::memory_order_relaxed) & bits)
             mFlags &= ~bits;

@@ -75,7 +75,7 @@ void AttributeLODList::InvalidateInputData(const UString* dataId, const UString*
 void AttributeLODList::InvalidateAllStylizedData(StyleGraph* graph) {
     if (!graph || mSlots.empty())
         return;
-    std::erase_if(mSlots, [&](const Slot& slot) { return slot.Graph == graph->Serial(); });
+    std::erase_if(mSlots, [&](const Slot& slot) { return graph->HasMade(slot.Graph); });
 }
 
 void AttributeLODList::ClearAll() { mSlots.clear(); }

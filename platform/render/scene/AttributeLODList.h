@@ -66,7 +66,7 @@ class AttributeLODList : public ARefCounted {
 
     // What one style graph made; two graphs may name their outputs alike.
 
-    /// Null when that graph hasn't run for the data yet.
+    /// Null when that graph hasn't run for the data yet (StyleGraph::ResultsIn).
     CacheContainer* GraphOutput(const UString* dataId, const UString* outputId, int level, std::uint64_t graph);
     /// An empty container, found first by those who don't tell the graph.
     CacheContainer* NewGraphOutput(const UString* dataId, const UString* outputId, int level, std::uint64_t graph);

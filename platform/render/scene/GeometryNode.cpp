@@ -60,7 +60,7 @@ SBox3 GeometryNode::WorldBox() {
     auto* mesh = InterfaceOf<SimpleMesh>(RenderGeometry());
     if (!mesh || !mesh->ModelBox())
         return {};
-    SBox3 box(mesh->ModelBox());
+    SBox3 box = WithReach(SBox3(mesh->ModelBox()));
     Matrix4<double> matrix;
     if (WorldMatrix(matrix))
         box.TransformAndRebox(matrix);

@@ -286,8 +286,9 @@ private:
 
     void Stylise(ADrawContext& context, TraversalState& state, AttributeLODList& attributes, StyleGraph& style) {
         const std::uint64_t view = style.OutputStamp(mView, state);
+        const std::uint64_t results = style.ResultsIn(state);
         const auto output = [&](const UString* id) {
-            return attributes.GraphOutput(state.DataID(), id, state.Level(), style.Serial());
+            return attributes.GraphOutput(state.DataID(), id, state.Level(), results);
         };
         state.StyleWord() = 1;
         for (const StyleGraph::Pass& pass : style.Passes()) {

@@ -81,7 +81,7 @@ bool GsGeometryCollector::drawCircle(const ZxGeCircArc3d& circle) {
     if (!isFinite(circle))
         return false;
     const bool filled = traits().fillType() == kFillAlways;
-    if (!filled && settleLinetypeDecision()) {
+    if (!filled && settleLinetypeDecision(circle.normal())) {
         curvePieceKind = kCurve;
         curvePolyline = true;
         ZxArray<ZxGePoint3d> points;
@@ -102,7 +102,7 @@ bool GsGeometryCollector::drawArc(const ZxGeCircArc3d& arc, uint32_t arcType) {
     if (!isFinite(arc))
         return false;
     const bool filled = traits().fillType() == kFillAlways && (arcType == kArcSector || arcType == kArcChord);
-    if (!filled && settleLinetypeDecision()) {
+    if (!filled && settleLinetypeDecision(arc.normal())) {
         curvePieceKind = kCurve;
         ZxArray<ZxGePoint3d> points;
         sampleCurvePoints(draw(), arc, points, hasWalls());

@@ -104,7 +104,7 @@ bool GsGeometryCollector::ellipticalArc(const ZxGePoint3d& centre, const ZxGeVec
     m_pending.tessellateWithLinetype();
     curvePieceKind = kOrdinary;
     const bool filled = traits().fillType() == kFillAlways && (arcType == kArcSector || arcType == kArcChord);
-    if (!filled && settleLinetypeDecision()) {
+    if (!filled && settleLinetypeDecision(normal)) {
         curvePieceKind = kCurve;
         const ZxGeEllipArc3d arc(centre, major, minor, majorRadius, minorRadius, span.start, span.end);
         ZxArray<ZxGePoint3d> points;

@@ -173,7 +173,7 @@ private:
 class BandDashes {
 public:
     BandDashes(GsGeometryCollector& collector, ZxDbObjectId linetype, const ZxGeVector3d& normal)
-        : m_collector(collector), m_linetype(linetype), m_normal(normal), m_hasShapes(hasExtLineStyleDef(linetype)) {}
+        : m_collector(collector), m_linetype(linetype), m_normal(normal), m_hasShapes(hasShapes(linetype)) {}
 
     void measure(const ZxDbPolyline& polyline, uint32_t first, uint32_t end) {
         for (uint32_t i = first; i < end; ++i) {
@@ -255,7 +255,7 @@ bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex
 
     const ZxDbObjectId linetype = dashedLinetype(view());
     const bool isWide = hasWidths(polyline, fromIndex, end);
-    const bool engine = settleLinetypeDecision(LinetypeSwitches::hybrid && !linetype.isNull() && isWide);
+    const bool engine = settleLinetypeDecision(normal, LinetypeSwitches::hybrid && !linetype.isNull() && isWide);
     // What the engine cuts, or might cut in another insert, holds for this place and linetype only.
     if (isWide && target() && (engine || takesLinetypeOfInsert()))
         target()->markDirty();

@@ -26,11 +26,11 @@
 #include <cmath>
 #include <numeric>
 
-bool GsGeometryCollector::settleLinetypeDecision(bool hasDashedBands) {
+bool GsGeometryCollector::settleLinetypeDecision(const ZxGeVector3d& normal, bool hasDashedBands) {
     if (linetypeDecision != kUndecided)
         return linetypeDecision == kHostEngine;
     GsNode* node = currentNode();
-    const bool engine = hasDashedBands || readExtLineStyleDef(*this);
+    const bool engine = hasDashedBands || readExtLineStyleDef(*this, normal);
     linetypeDecision = engine ? kHostEngine : kRenderLibrary;
     // Where nothing is cut now, another insert of the block may still have dashes.
     const bool cuts = engine && view().traits().top().linetypeNode.value;
@@ -89,7 +89,7 @@ bool GsGeometryCollector::drawPolyline(CapturedPolyline& polyline) {
 
 bool GsGeometryCollector::polylineWithNormal(uint32_t count, const ZxGePoint3d* points, const ZxGeVector3d* normal,
                                              int64_t marker) {
-    settleLinetypeDecision();
+    settleLinetypeDecision(normal ? *normal : ZxGeVector3d::kZAxis);
     CapturedPolyline piece{count, points, normal, marker};
     piece.isLetter = curvePieceKind == kGlyph;
     piece.endToEnd = !piece.isLetter && !m_pending.isEngineDrawing() && (composite ? plinegen : count > 2);
@@ -104,7 +104,7 @@ bool GsGeometryCollector::polylineWithNormal(uint32_t count, const ZxGePoint3d* 
 }
 
 bool GsGeometryCollector::polyline(const ZxGiPolyline& polyline) {
-    settleLinetypeDecision();
+    settleLinetypeDecision(polyline.normal() ? *polyline.normal() : ZxGeVector3d::kZAxis);
     curvePieceKind = kOrdinary;
     CapturedPolyline piece{polyline.pointCount(), polyline.points(), polyline.normal(), polyline.baseMarker()};
     piece.endToEnd = polyline.linetypeGeneration() == 1;

@@ -293,5 +293,6 @@ struct GsLinetypeRecord {
     std::wstring name;
     uint16_t flags = 0;     ///< GsLinetypeNode::Flag
     uint64_t dashesKey = 0; ///< differs for linetypes whose dashes differ
+    double shapePoints = 0; ///< that its shapes have, for each unit of a line
 };
 using GsLinetype = GsValueAttribute<GsLinetypeRecord, GsDrawableType::Linetype>;

@@ -9,6 +9,7 @@ bool GsLinetypeNode::regenerate(GsViewState& view) {
     const GsLinetypeRecord& linetype = stream.described<GsLinetype>()->value();
     m_name = linetype.name;
     m_dashesKey = linetype.dashesKey;
+    m_shapePoints = linetype.shapePoints;
     m_linetypeFlags = linetype.flags;
     setValid();
     return true;

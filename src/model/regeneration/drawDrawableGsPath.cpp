@@ -13,6 +13,7 @@
 #include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxGiDrawable.h"
 #include "host/ZxGiEnums.h"
+#include "host/ZxGiLinetypeEngine.h"
 #include "model/attributes/GsMaterialNode.h"
 #include "model/regeneration/GsRegenPacket.h"
 #include "render/objects/UString.h"
@@ -24,18 +25,30 @@
 #include "shading/GsLight.h"
 #include "worlds/GsRecordKey.h"
 
+#include <cmath>
 #include <vector>
 
 namespace {
 
 using Job = GsCaptureJob;
 
-uint64_t dashesKeyOf(const ZxDbLinetypeTableRecord& record) {
+void describePattern(const ZxDbLinetypeTableRecord& record, GsLinetypeRecord& linetype) {
     static const VYR::Objects::UString* const kind = VYR::Objects::Intern(L"linetype dashes");
-    std::vector<double> dashes;
-    for (int dash = 0; dash < record.numDashes(); ++dash)
-        dashes.push_back(record.dashLengthAt(dash));
-    return reinterpret_cast<uint64_t>(internBinaryKey(kind, dashes.data(), dashes.size() * sizeof(double)));
+    std::vector<double> pattern;
+    double period = 0, points = 0;
+    for (int dash = 0; dash < record.numDashes(); ++dash) {
+        pattern.push_back(record.dashLengthAt(dash));
+        period += std::abs(pattern.back());
+        for (const std::vector<ZxGePoint2d>& stroke : ZxGiLinetypeEngine::strokesOf(record.symbolAt(dash))) {
+            points += double(stroke.size());
+            pattern.push_back(double(stroke.size()));
+            for (const ZxGePoint2d& p : stroke)
+                pattern.insert(pattern.end(), {p.x, p.y});
+        }
+    }
+    linetype.dashesKey =
+        reinterpret_cast<uint64_t>(internBinaryKey(kind, pattern.data(), pattern.size() * sizeof(double)));
+    linetype.shapePoints = period > 0 ? points / period : 0;
 }
 
 GsLinetypeRecord describeLinetype(const ZxGiDrawable& object, ZxDbObjectId id) {
@@ -45,7 +58,7 @@ GsLinetypeRecord describeLinetype(const ZxGiDrawable& object, ZxDbObjectId id) {
         named->getName(linetype.name);
     const ZxDbDatabase* const database = id.database();
     if (const auto* record = dynamic_cast<const ZxDbLinetypeTableRecord*>(&object)) {
-        linetype.dashesKey = dashesKeyOf(*record);
+        describePattern(*record, linetype);
         linetype.flags |= record->isScaledToFit() ? Node::kScaledToFit : 0;
         linetype.flags |= database && hasExtLineStyleDef(*record) ? Node::kComplex : 0;
     }

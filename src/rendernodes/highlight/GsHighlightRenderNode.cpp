@@ -115,6 +115,17 @@ float widthOf(const GsNodeItems& lines) {
     return width;
 }
 
+/// The lines without the widths of their pens.
+GsNodeItems thinLines(const GsNodeItems& drawn) {
+    GsNodeItems thin;
+    for (const auto& item : drawn) {
+        thin.emplace_back(new VYR::Devices::RenderItem(*item));
+        if (const auto* wide = InterfaceOf<WideLines>(item->RenderGeometry()); wide && wide->PickedAs())
+            thin.back()->RenderGeometry(wide->PickedAs());
+    }
+    return thin;
+}
+
 /// A pen that is wider than those of the lines.
 AutoPtr<LineStroke> penAround(const GsNodeItems& lines, const GsHighlightRenderNode::Pass& pass) {
     const AutoPtr<LineStroke> stroke = new LineStroke;
@@ -229,6 +240,8 @@ void GsHighlightRenderNode::RealizeNode(ADrawContext& context, TraversalState& s
         plain.erase(areas, plain.end());
     }
     const Items drawn = m_source->Style() ? styledItems(plain, *m_source->Style(), context, state) : plain;
+    if (m_source->Reach() > 0)
+        plain = thinLines(drawn); // with the symbols beside them
     for (const Pass& pass : m_passes) {
         if (pass.style)
             pass.style->Input(StyleParameters::LineStroke)->AsCountedObject(penAround(drawn, pass).Get());

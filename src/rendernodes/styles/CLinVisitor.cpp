@@ -5,10 +5,12 @@
 #include "host/ZxDbGlobals.h"
 #include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxDbSymbolTable.h"
+#include "host/ZxGiLinetypeEngine.h"
 #include "windows/SystemServices.h"
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace LineConverter {
 
@@ -84,6 +86,7 @@ CLinVisitor::Definition CLinVisitor::convertLinetype(const std::wstring& name) {
             visitor.visitDot();
         else
             visitor.visitDash(length);
+        visitor.visitStrokes(ZxGiLinetypeEngine::strokesOf(record.object->symbolAt(dash)));
     }
     visitor.endLinetype();
     return visitor.failed() ? nullptr : std::move(visitor.definitions().front());
@@ -173,6 +176,14 @@ void CLinVisitor::addPathSymbol(const std::wstring& path, const ShapePlacement& 
     addParameter(definition, kLineColor);
     addParameter(definition, kLineWeight);
     addPath(definition, path);
+}
+
+void CLinVisitor::visitStrokes(const std::vector<std::vector<ZxGePoint2d>>& strokes) {
+    std::wstring path;
+    for (const std::vector<ZxGePoint2d>& stroke : strokes)
+        for (const ZxGePoint2d& p : stroke)
+            appendCommand(path, &p == &stroke.front() ? L'M' : L'L', (m_position + p.x) * m_scale, p.y * m_scale);
+    addPathSymbol(path, {std::numeric_limits<double>::quiet_NaN()});
 }
 
 void CLinVisitor::visitShape(const std::string& name, const ShapePlacement& placement, const ShapeTable& shapes) {

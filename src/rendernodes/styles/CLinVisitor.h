@@ -1,5 +1,6 @@
 #pragma once
 
+#include "host/ZxGePoint2d.h"
 #include "rendernodes/styles/LinetypeShapes.h"
 #include "symbols/QsdModel.h"
 
@@ -68,6 +69,9 @@ public:
     void visitShape(const std::string& name, const ShapePlacement& placement, const ShapeTable& shapes) override;
     void visitText(const std::string& text, const ShapePlacement& placement, const TextStyleRecord& style,
                    const ShapeFonts& fonts) override;
+
+    /// A shape that turns with the line, as strokes around its place in linetype units.
+    void visitStrokes(const std::vector<std::vector<ZxGePoint2d>>& strokes);
 
     /// A shape or text couldn't be converted: the definition isn't worth having.
     bool failed() const { return m_failed; }

@@ -1,0 +1,13 @@
+// How a pattern with symbols looks from afar: with fewer strokes, then with dots in place of its symbols, then as a
+// line without gaps.
+#pragma once
+
+#include "render/lines/LineStyle.h"
+
+namespace VYR::Graphics {
+
+/// Takes the whole pattern and adds coarser ones, each for a grain twice that of the one before. Answers the power of
+/// two of the grain that the whole one stands for.
+int AddCoarserPatterns(std::vector<LineStyle::Pattern>& patterns, double period);
+
+} // namespace VYR::Graphics
