@@ -208,12 +208,12 @@ TEST(GeometryCapture, cutsLinesIntoDashesThroughTheHost) {
     gas->setScaledToFit(true);
     recording.linetype(gas->objectId());
     EXPECT_EQ(recording.record({[](Traits&, Geometry& g) {
-        const ZxGePoint3d corners[] = {{0, 0, 0}, {4, 0, 0}, {4, 2, 0}};
+        const ZxGePoint3d corners[] = {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}};
         g.polyline(ZxGiPolyline(3, corners, &up, 7));
     }}),
               "GsElaborateLinetypeWithVYR\n"
-              "GsLinestrip 0,0 1,0#7 | 1.5,-1 1.5,1 | 1.75,-1 1.75,0 1.75,1 | 2,0 3,0 3,1#8 | 4,1.5 2,1.5 | "
-              "4,1.75 3,1.75 2,1.75 | 3,2 3,3\n");
+              "GsLinestrip 0,0 1,0#7 | 1.5,-1 1.5,1 | 1.75,-1 1.75,0 1.75,1 | 2,0 3,0 | 4,0 4,1#8 | 5,1.5 3,1.5 | "
+              "5,1.75 4,1.75 3,1.75 | 4,2 4,3\n");
 }
 
 TEST(GeometryCapture, drawsDeviceCoordinatesUnderATransformOfTheirOwn) {

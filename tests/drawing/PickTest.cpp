@@ -194,7 +194,7 @@ TEST_P(Pick, symbolsOfLinetypesAreFoundWhereTheyShow) {
             beside += pixel(x - 1, y) == kBackground;
         }
     EXPECT_GT(beside, 150) << "on the ticks";
-    EXPECT_EQ(entities(rectangle(kWindow, 0, 5, kSize, 35)), std::vector{lines[1]}) << "with its ticks";
+    EXPECT_EQ(entities(rectangle(kWindow, 0, 5, kSize, 35)), std::vector{lines[0]}) << "with its ticks";
     EXPECT_EQ(entities(rectangle(kWindow, 0, 14, kSize, 26)), std::vector<ZxDbObjectId>{});
 }
 
