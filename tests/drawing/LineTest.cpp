@@ -749,7 +749,7 @@ TEST_P(Lines, wideDashesFollowTheirLinetype) {
     EXPECT_EQ(frame(), edited);
 }
 
-/// Thin lines have theirs from the device; bands, walls and linetypes with shapes are cut by the host's engine.
+/// Thin lines have theirs from the device; bands and walls are cut by the host's engine.
 TEST_P(Lines, allDashesFollowTheScalesOfDrawingAndSheet) {
     auto* sheet = db.add(std::make_unique<ZxDbViewport>(), db.paperSpace());
     GetQorInternalServicesInstance()->resetTransformLink(view, sheet->objectId().value());
