@@ -36,14 +36,20 @@ void SeenFaces::Add(const Graphics::ARenderNode* node, const IRenderGeom& mesh, 
     mFaces.push_back({node, &mesh, PartOf(&mesh, index), seen[0], {right, up, slack}, {{a.x, a.y}, {b.x, b.y}}});
 }
 
-SeenFaces::Place SeenFaces::Find(const Face& face, const double3& point) const {
-    const double x = point.x - face.first.x, y = point.y - face.first.y;
-    const auto& [a, b] = face.sides;
-    const double area = a.x * b.y - a.y * b.x, s = (x * b.y - y * b.x) / area, t = (a.x * y - a.y * x) / area;
+SeenFaces::Covering SeenFaces::At(const double3& point) const {
     constexpr double kRounded = 1e-3; // lines along the sides of faces are on one of them
-    if (s < -kRounded || t < -kRounded || s + t > 1 + kRounded)
-        return kBeside;
-    return face.first.z + face.depths.x * x + face.depths.y * y + face.depths.z < point.z ? kBefore : kAfter;
+    Covering found;
+    found.mPoint = point;
+    for (const Face& face : mFaces) {
+        const double x = point.x - face.first.x, y = point.y - face.first.y;
+        const auto& [a, b] = face.sides;
+        const double area = a.x * b.y - a.y * b.x, s = (x * b.y - y * b.x) / area, t = (a.x * y - a.y * x) / area;
+        if (s < -kRounded || t < -kRounded || s + t > 1 + kRounded)
+            continue;
+        const double depth = face.first.z + face.depths.x * x + face.depths.y * y + face.depths.z;
+        (depth < point.z ? found.mBefore : found.mAfter).push_back(&face);
+    }
+    return found;
 }
 
 bool SeenFaces::IsOf(const Face& face, const IIntersection& body) {
@@ -51,21 +57,16 @@ bool SeenFaces::IsOf(const Face& face, const IIntersection& body) {
            face.part == PartOf(body.Geometry(), body.Index());
 }
 
-bool SeenFaces::IsBehind(const IIntersection& body, const double3& seen, const double3& point) const {
-    const Face* below = nullptr;
-    for (const Face& face : mFaces)
-        if (Find(face, point) == kAfter) {
-            if (IsOf(face, body))
-                return true;
-            below = &face;
-        }
-    return below && point.z - seen.z <= std::abs(below->depths.x * (point.x - seen.x)) +
-                                            std::abs(below->depths.y * (point.y - seen.y)) + below->depths.z;
+bool SeenFaces::Covering::IsBehind(const IIntersection& body, const double3& seen) const {
+    if (mAfter.empty())
+        return false;
+    const double3 &depths = mAfter.back()->depths, way = mPoint - seen;
+    return way.z <= std::abs(depths.x * way.x) + std::abs(depths.y * way.y) + depths.z ||
+           std::ranges::any_of(mAfter, [&](const Face* face) { return IsOf(*face, body); });
 }
 
-bool SeenFaces::Hide(const double3& point, const IIntersection* body) const {
-    return std::ranges::any_of(
-        mFaces, [&](const Face& face) { return (!body || IsOf(face, *body)) && Find(face, point) == kBefore; });
+bool SeenFaces::Covering::Hide(const IIntersection* body) const {
+    return body ? std::ranges::any_of(mBefore, [&](const Face* face) { return IsOf(*face, *body); }) : !mBefore.empty();
 }
 
 } // namespace VYR::Devices

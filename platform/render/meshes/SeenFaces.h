@@ -18,6 +18,8 @@ class IIntersection;
 class IRenderGeom;
 
 class SeenFaces {
+    struct Face;
+
 public:
     // A pixel's way across the view, from -1 to 1, and how much nearer flat things come in clip space than they lie.
     SeenFaces(const double2& pixel, double lift) : mPixel(pixel), mLift(lift) {}
@@ -25,11 +27,22 @@ public:
     // In clip space, before the eye.
     void Add(const Graphics::ARenderNode* node, const IRenderGeom& mesh, std::uint32_t index,
              const std::array<double4, 3>& corners);
-    // Whether a body lies behind the point, both as they are seen: it covers the point's place, or goes on there in
-    // what does, as one part of the ground in the next.
-    bool IsBehind(const IIntersection& body, const double3& seen, const double3& point) const;
-    // Whether a body hides the point; null: any.
-    bool Hide(const double3& point, const IIntersection* body = nullptr) const;
+    // The faces that cover a point's place, which is asked for once: there may be very many bodies.
+    class Covering {
+    public:
+        // Whether a body lies behind the point, both as they are seen: it covers the point's place, or goes on there in
+        // what does, as one part of the ground in the next.
+        bool IsBehind(const IIntersection& body, const double3& seen) const;
+        // Whether a body hides the point; null: any.
+        bool Hide(const IIntersection* body = nullptr) const;
+
+    private:
+        friend class SeenFaces;
+        double3 mPoint;
+        std::vector<const Face*> mBefore, mAfter;
+    };
+    // Of a point with its depth. Holds until more faces come.
+    Covering At(const double3& point) const;
 
 private:
     struct Face {
@@ -39,10 +52,7 @@ private:
         double3 first, depths; // a corner, and how the depth changes from there along x and y; z: what gives way
         double2 sides[2];      // to the others
     };
-    enum Place { kBeside, kBefore, kAfter };
     static bool IsOf(const Face& face, const IIntersection& body);
-    // Where the face lies, seen from the point.
-    Place Find(const Face& face, const double3& point) const;
 
     double2 mPixel;
     double mLift;

@@ -342,23 +342,26 @@ void SelectionStage::SortHits(const std::vector<double3>& seen) {
         from = clicked + 1;
     }
     // What lies on a body or before it, as it is seen there, comes before the body, though that is nearer beside it.
-    // What a body hides comes after that.
+    // What a body hides comes after that. So many are asked at most, the nearest first: where more lie in a few pixels
+    // nobody can tell them apart.
     if (const SeenFaces* faces = mSelection->Faces) {
-        const std::vector<Place> all = places;
-        for (const Place& thing : all) {
-            if (thing.IsBody || thing.IsBeside)
-                continue;
+        constexpr std::size_t kMostAsked = 400;
+        std::vector<Place> things;
+        for (const Place& place : places)
+            if (!place.IsBody && !place.IsBeside && things.size() < kMostAsked)
+                things.push_back(place);
+        for (const Place& thing : things) {
+            const SeenFaces::Covering covering = faces->At(thing.Seen);
             const auto place = std::ranges::find(places, thing.Hit, &Place::Hit);
             const auto isBody = [&](const Place& other) { return other.IsBody && other.Layer == thing.Layer; };
-            if (faces->Hide(thing.Seen)) {
+            if (covering.Hide()) {
                 const auto last =
-                    std::find_if(places.rbegin(), std::make_reverse_iterator(place), [&](const Place& other) {
-                        return isBody(other) && faces->Hide(thing.Seen, other.Hit.Get());
-                    });
+                    std::find_if(places.rbegin(), std::make_reverse_iterator(place),
+                                 [&](const Place& other) { return isBody(other) && covering.Hide(other.Hit.Get()); });
                 std::rotate(place, place + 1, std::max(last.base(), place + 1));
             } else {
                 const auto body = std::find_if(places.begin(), place, [&](const Place& other) {
-                    return isBody(other) && faces->IsBehind(*other.Hit, other.Seen, thing.Seen);
+                    return isBody(other) && covering.IsBehind(*other.Hit, other.Seen);
                 });
                 std::rotate(body, place, place + 1);
             }
