@@ -121,7 +121,7 @@ constexpr double kNestedAbove = 5; ///< the second insert in a block
 struct Drawing {
     const Kind& kind;
     int count, across;
-    bool inOneColor;
+    bool inOneColor, haveLetters = false; ///< in the gaps between dashes
 
     Drawing(const Kind& kind, int count, bool inOneColor)
         : kind(kind), count(count), across(int(std::ceil(std::sqrt(count)))), inOneColor(inOneColor) {}
@@ -419,7 +419,10 @@ std::vector<ZxDbObjectId> addEntities(ZxDbDatabase& db, const Drawing& drawing) 
         if (id.isNull()) {
             ZxDbLinetypeTableRecord* linetype = db.addLinetype((L"Dashes " + std::to_wstring(look.weight)).c_str(), {});
             for (const double dash : look.dashes)
-                linetype->addDash(dash);
+                if (drawing.haveLetters && dash < 0)
+                    linetype->addSymbol(dash, linetype->objectId(), {L"GAS", 0.15, {}, -0.45, -0.075});
+                else
+                    linetype->addDash(dash);
             id = linetype->objectId();
         }
         return id;
@@ -583,6 +586,15 @@ int main(int argc, char** argv) {
             print("plain OpenGL", plain, {});
             const Result mixed = run(inPlace, false);
             print("system (plain)", mixed, plain);
+            if (kind.look == Kind::kDashed)
+                print("with letters (system)",
+                      run(
+                          [](Drawing drawing) {
+                              drawing.haveLetters = true;
+                              return runSystem(drawing, false);
+                          },
+                          false),
+                      mixed);
             if (kind.look == Kind::kSolid) {
                 const auto in = [&](Sun sun) {
                     return run([sun](const Drawing& drawing) { return runSystem(drawing, false, sun); }, false);
