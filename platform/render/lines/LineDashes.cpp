@@ -66,7 +66,8 @@ void LineDashes::LayAlong(std::span<const double3> points, double distance) {
         distance = std::fmod(distance * Measure(points[1] - points[0]) / Length(points[1] - points[0]), period);
         distance += distance < 0 ? period : 0;
     }
-    mLast = std::max(mLength / 2, mLength - kRounded * (mLength + Measure(points[0])));
+    mRounding = std::min(mLength / 2, kRounded * (mLength + Measure(points[0])));
+    mLast = mLength - mRounding;
     for (double start = -distance; start < mLast; start += period) {
         const auto lacksRoom = [&](const LineStyle::Symbol& symbol) {
             return start + symbol.From < mLast && start + symbol.To > 2 * mLength - mLast;
@@ -117,7 +118,8 @@ void LineDashes::Follow(std::size_t segment, bool isSymbol) {
 }
 
 std::size_t LineDashes::Segment(double at) const {
-    const auto next = std::upper_bound(mLengths.begin() + 1, mLengths.end() - 1, at);
+    // At a corner it is the one that begins there, however the points were rounded: symbols turn with it.
+    const auto next = std::upper_bound(mLengths.begin() + 1, mLengths.end() - 1, at + mRounding / 2);
     return static_cast<std::size_t>(next - mLengths.begin()) - 1;
 }
 

@@ -48,7 +48,8 @@ private:
     std::uint32_t mFirst = 0;                ///< number of the first segment
     std::vector<double> mLengths;
     double mLength = 0;
-    double mLast = 0; ///< what would begin behind it, at the very end, is left out
+    double mRounding = 0; ///< how far places along the line may be off
+    double mLast = 0;     ///< what would begin behind it, at the very end, is left out
     AutoPtr<LineBuffer> mOut;
 };
 
