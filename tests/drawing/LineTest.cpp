@@ -548,6 +548,23 @@ TEST_P(Lines, linetypesCarryShapesAndTexts) {
     EXPECT_GE(count(87, 59, 94, 67), 20) << "turned with the line";
 }
 
+/// However their places along the line were rounded: here some lie a little before the corner.
+TEST_P(Lines, symbolsAtCornersTurnWithWhatBeginsThere) {
+    auto* ticks = db.addLinetype(L"TICKS", {3});
+    ticks->addSymbol(-1, ticks->objectId(), {L"", 1, {{{0, -3}, {0, 3}}}});
+    const auto place = [](int i) { return 6.1 + 12.2 * i; };
+    for (int i = 0; i < 49; ++i) {
+        const double x = place(i % 7), y = place(i / 7);
+        add({{{x - 4, y}}, {{x, y}}, {{x, y + 3.5}}}, ticks->objectId(), true);
+    }
+    draw();
+    for (int i = 0; i < 49; ++i) {
+        const int x = int(place(i % 7)), y = int(place(i / 7));
+        EXPECT_GT(count(x + 2, y - 1, x + 3, y + 1), 0) << i;
+        EXPECT_EQ(count(x - 1, y - 3, x + 1, y - 2), 0) << i;
+    }
+}
+
 TEST_P(Lines, symbolsShowBesideLinesThatLieOutsideAndAreLinesFromAfar) {
     auto* ticks = db.addLinetype(L"TICKS", {4});
     ticks->addSymbol(-4, ticks->objectId(), {L"", 1, {{{0, -12}, {0, 12}}}});
