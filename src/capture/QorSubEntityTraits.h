@@ -127,7 +127,7 @@ public:
     virtual uint32_t contextualColor() const { return own().contextualColor; }
     virtual void setElaborateLinetype(bool on);
     virtual bool elaborateLinetype() const;
-    /// The host cuts the dashes of what follows.
+    /// Who cuts the dashes of what follows.
     void setDashCut(GsElaborateLinetypeWithVYR& cut);
     virtual void setLinetypeGeneration(bool on);
     virtual bool linetypeGeneration() const;

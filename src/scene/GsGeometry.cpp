@@ -90,13 +90,25 @@ bool drawOnceMore(GsViewState& view, bool isForPlace) {
     return true;
 }
 
-bool skipForElaborateLinetype(GsViewState& view, bool isBand) {
+/// Null when the host has cut the dashes already.
+static const GsLinetypeNode* linetypeOfLibrary(GsViewState& view) {
     const TraitsStateRecord& traits = view.traits().top();
-    if (!traits.bundle.common().elaborateLinetype.value)
-        return false;
     const GsNode* linetype = traits.linetypeNode.value;
-    if (!linetype || !linetype->isKindOf(GsDrawableType::LinetypeNode) ||
-        !(isBand || static_cast<const GsLinetypeNode*>(linetype)->isComplex()))
+    return traits.bundle.common().elaborateLinetype.value != GsAttributeBundle::kCutByHost && linetype &&
+                   linetype->isKindOf(GsDrawableType::LinetypeNode)
+               ? static_cast<const GsLinetypeNode*>(linetype)
+               : nullptr;
+}
+
+bool wantsDashesOfHost(GsViewState& view) {
+    const GsLinetypeNode* linetype = linetypeOfLibrary(view);
+    return linetype && (linetype->isComplex() || (linetype->shapePoints() > 0 &&
+                                                  view.traits().bundle().common().elaborateLinetype.value ==
+                                                      GsAttributeBundle::kByLibraryButShapes));
+}
+
+bool skipForElaborateLinetype(GsViewState& view, bool isBand) {
+    if (isBand ? !linetypeOfLibrary(view) : !wantsDashesOfHost(view))
         return false;
     // Lines of a node that has been asked for it before keep the dashes of the render library: nobody would draw them
     // anew as the host cuts them.

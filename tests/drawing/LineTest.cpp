@@ -565,6 +565,29 @@ TEST_P(Lines, symbolsAtCornersTurnWithWhatBeginsThere) {
     }
 }
 
+TEST_P(Lines, shapesStandInThePlaneOfTheirLineWhicheverLinetypeItHadBefore) {
+    auto* ticks = db.addLinetype(L"TICKS", {4});
+    ticks->addSymbol(-4, ticks->objectId(), {L"", 1, {{{0, 0}, {0, 10}}}});
+    ZxDbLayerTableRecord* layer = db.addLayer(L"Pipes");
+    layer->values.linetype = dashed->objectId();
+    const ZxGeVector3d normals[] = {{0, 0, 1}, {0, 0, -1}, {0, 0.8, 0.6}};
+    for (int i = 0; i < 3; ++i)
+        db.addEntity(
+            [=](ZxGiWorldDraw& draw) {
+                const ZxGePoint3d ends[] = {{10.5, 20.5 + 30 * i, 0}, {90.5, 20.5 + 30 * i, 0}};
+                return draw.geometry().polylineWithNormal(2, ends, &normals[i], -1);
+            },
+            layer->objectId());
+    draw();
+    layer->values.linetype = ticks->objectId();
+    layer->changed();
+    draw();
+    EXPECT_NEAR(count(0, 22, 99, 40), 9 * 9, 10) << "upright";
+    EXPECT_EQ(count(0, 52, 99, 65), 0) << "upside down";
+    EXPECT_NEAR(count(0, 35, 99, 49), 9 * 9, 10) << "upside down";
+    EXPECT_NEAR(count(0, 82, 99, 99), 9 * 5, 10) << "tilted";
+}
+
 TEST_P(Lines, symbolsShowBesideLinesThatLieOutsideAndAreLinesFromAfar) {
     auto* ticks = db.addLinetype(L"TICKS", {4});
     ticks->addSymbol(-4, ticks->objectId(), {L"", 1, {{{0, -12}, {0, 12}}}});

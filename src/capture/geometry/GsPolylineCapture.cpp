@@ -6,6 +6,7 @@
 #include "capture/geometry/GsPolylinePieces.h"
 #include "common/GsGlobals.h"
 #include "common/Scoped.h"
+#include "drawables/attributes/GsAttributeCache.h"
 #include "drawables/primitives/GsLinestrip.h"
 #include "drawables/primitives/GsPoint.h"
 #include "drawables/primitives/GsPolyline.h"
@@ -30,7 +31,8 @@ bool GsGeometryCollector::settleLinetypeDecision(const ZxGeVector3d& normal, boo
     if (linetypeDecision != kUndecided)
         return linetypeDecision == kHostEngine;
     GsNode* node = currentNode();
-    const bool engine = hasDashedBands || readExtLineStyleDef(*this, normal);
+    const bool isUpright = normal.normal().isEqualTo(ZxGeVector3d::kZAxis);
+    const bool engine = hasDashedBands || readExtLineStyleDef(*this, isUpright);
     linetypeDecision = engine ? kHostEngine : kRenderLibrary;
     // Where nothing is cut now, another insert of the block may still have dashes.
     const bool cuts = engine && view().traits().top().linetypeNode.value;
@@ -39,8 +41,15 @@ bool GsGeometryCollector::settleLinetypeDecision(const ZxGeVector3d& normal, boo
     const bool isForPlace = target() && (isAsked || (engine && takesLinetypeOfInsert()));
     if (cuts && target() && !isForPlace)
         noteCut();
-    else if (view().traits().bundle().common().elaborateLinetype.value == cuts)
-        traits().setElaborateLinetype(!cuts);
+    else if (const auto dashes = cuts        ? GsAttributeBundle::kCutByHost
+                                 : isUpright ? GsAttributeBundle::kByLibrary
+                                             : GsAttributeBundle::kByLibraryButShapes;
+             dashes != view().traits().bundle().common().elaborateLinetype.value) {
+        if (dashes == GsAttributeBundle::kByLibraryButShapes)
+            traits().setDashCut(*GsAttributeCache::get().linetypeButShapes);
+        else
+            traits().setElaborateLinetype(!cuts);
+    }
     if (engine && node)
         node->setFlag2(GsNodeFlag2::kRefreshScaleDependent);
     if (isForPlace)

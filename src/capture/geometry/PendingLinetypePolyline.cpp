@@ -17,7 +17,7 @@
 #include <algorithm>
 #include <cmath>
 
-bool readExtLineStyleDef(const GsGeometryCollector& collector, const ZxGeVector3d& normal) {
+bool readExtLineStyleDef(const GsGeometryCollector& collector, bool isUpright) {
     if (!LinetypeSwitches::hybrid)
         return !LinetypeSwitches::renderLibrary;
     if (!collector.view().walk().model)
@@ -26,11 +26,8 @@ bool readExtLineStyleDef(const GsGeometryCollector& collector, const ZxGeVector3
     if (std::abs(traits.bundle.common().thickness.value) > ZxGeContext::gTol.equalPoint)
         return true;
     const GsNode* linetype = traits.linetypeNode.value; // none: continuous
-    if (!linetype)
-        return false;
-    // The render library lays shapes flat.
-    const bool isFlat = normal.crossProduct(ZxGeVector3d::kZAxis).length() <= ZxGeContext::gTol.equalVector;
-    return hasExtLineStyleDef(linetype->objectId()) || (!isFlat && hasShapes(linetype->objectId()));
+    return linetype &&
+           (hasExtLineStyleDef(linetype->objectId()) || (!isUpright && hasShapes(linetype->objectId())));
 }
 
 bool PendingLinetypePolyline::Settings::matches(const Settings& other) const {

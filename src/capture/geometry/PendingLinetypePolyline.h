@@ -91,8 +91,8 @@ private:
     bool m_engineBusy = false;
 };
 
-/// Whether the host's engine draws the linetype of what the collector records now, in a plane with that normal.
-bool readExtLineStyleDef(const GsGeometryCollector& collector, const ZxGeVector3d& normal);
+/// Whether the host's engine draws the linetype of what the collector records now (GsAttributeBundle::Dashes).
+bool readExtLineStyleDef(const GsGeometryCollector& collector, bool isUpright);
 
 /// Switches of the diagnostics; both on. Without the first one the second decides for all linetypes alike.
 struct LinetypeSwitches {

@@ -32,6 +32,7 @@ GsAttributeCache::GsAttributeCache()
       white(new GsColorAttribute(GsColorValue::trueColor(255, 255, 255))), lightSwitch(makeSwitch<GsLightSwitch>()),
       sectionable(makeSwitch<GsSectionableAttribute>()), rolloverSwitch(makeSwitch<GsRolloverHighlightSwitch>()),
       elaborateLinetype(makeSwitch<GsElaborateLinetypeWithVYR>()),
+      linetypeButShapes(new GsElaborateLinetypeWithVYR(GsDashCut(GsAttributeBundle::kByLibraryButShapes))),
       linetypeGeneration(makeSwitch<GsLinetypeGeneration>()),
       closedLoop(makeSwitch<GsClosedLoop>()), selectionFlags{new GsSelectionFlagsAttribute(0),
                                                              new GsSelectionFlagsAttribute(1)},

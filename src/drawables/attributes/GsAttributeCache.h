@@ -39,6 +39,7 @@ public:
     const Switch<GsSectionableAttribute> sectionable;
     const Switch<GsRolloverHighlightSwitch> rolloverSwitch;
     const Switch<GsElaborateLinetypeWithVYR> elaborateLinetype;
+    const GsPtr<GsElaborateLinetypeWithVYR> linetypeButShapes;
     const Switch<GsLinetypeGeneration> linetypeGeneration;
     const Switch<GsClosedLoop> closedLoop;
     const std::array<GsPtr<GsSelectionFlagsAttribute>, 2> selectionFlags;

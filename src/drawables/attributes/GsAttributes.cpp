@@ -175,7 +175,7 @@ void GsSelectionFlagsAttribute::draw(GsViewState& view) { Walk(view).set(&Common
 void GsLinePattern::draw(GsViewState& view) { Walk(view).set(&Uncommon::linePattern, m_value); }
 
 GsDashCut::GsDashCut(GsViewState& view)
-    : byLibrary(false), scale(GsLinetypeNode::scaleInForce(view)), changes(GsLinetypeNode::changes()) {
+    : dashes(GsAttributeBundle::kCutByHost), scale(GsLinetypeNode::scaleInForce(view)), changes(GsLinetypeNode::changes()) {
     if (const GsNode* node = view.traits().top().linetypeNode.value)
         linetype = node->objectId();
 }
@@ -184,7 +184,7 @@ void GsElaborateLinetypeWithVYR::draw(GsViewState& view) {
     if (!m_value.linetype.isNull() && view.walk().model && view.walk().model == view.mainModel())
         if (const GsDashCut wanted(view); wanted != m_value)
             drawOnceMore(view, wanted.linetype != m_value.linetype || wanted.scale != m_value.scale);
-    Walk(view).set(&Common::elaborateLinetype, m_value.byLibrary);
+    Walk(view).set(&Common::elaborateLinetype, m_value.dashes);
 }
 
 void GsSectionableAttribute::draw(GsViewState& view) {

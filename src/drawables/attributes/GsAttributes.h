@@ -144,12 +144,14 @@ public:
 /// Whether the render library cuts lines into dashes. What the host's engine has cut is finished, but only where the
 /// same linetype and scale are in force: anywhere else the entity draws once more.
 struct GsDashCut {
-    GsDashCut(bool byLibrary = true) : byLibrary(byLibrary) {}
+    GsDashCut(bool byLibrary = true)
+        : dashes(byLibrary ? GsAttributeBundle::kByLibrary : GsAttributeBundle::kCutByHost) {}
+    explicit GsDashCut(GsAttributeBundle::Dashes dashes) : dashes(dashes) {}
     /// By the host, for what is in force in the view.
     explicit GsDashCut(GsViewState& view);
     bool operator==(const GsDashCut&) const = default;
 
-    bool byLibrary;
+    GsAttributeBundle::Dashes dashes;
     ZxDbObjectId linetype; ///< null: the cut holds wherever it is shown
     float scale = 1;
     uint64_t changes = 0; ///< of linetypes, so far: the engine may have used any

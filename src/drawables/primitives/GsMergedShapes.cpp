@@ -334,10 +334,7 @@ bool hasDashes(const GsAttributeState& attributes) {
 }
 
 bool waitsForHostsDashes(GsViewState& view) {
-    const GsNode* node = view.traits().top().linetypeNode.value;
-    return view.walk().metElaborateLinetype ||
-           (view.traits().bundle().common().elaborateLinetype.value && node &&
-            node->isKindOf(GsDrawableType::LinetypeNode) && static_cast<const GsLinetypeNode&>(*node).isComplex());
+    return view.walk().metElaborateLinetype || wantsDashesOfHost(view);
 }
 
 bool fitTogether(const GsGeometry& first, const GsGeometry& next, const GsBounds& box) {

@@ -39,7 +39,7 @@ GsAttributeBundle GsAttributeBundle::forWalk() {
     CommonAttributes& common = bundle.editCommon();
     common.lineWeight.value.weight = 0;
     common.linetypeScale.value = 1.0f;
-    common.elaborateLinetype.value = true;
+    common.elaborateLinetype.value = kByLibrary;
     common.layerState.value = kShown | kShown2;
     common.regenType = 2;
     bundle.writableLessCommon().transformMode = 1;

@@ -80,7 +80,7 @@ uint64_t GsTraitsStack::nodeStamp() const {
 void GsTraitsStack::startEntity(uint64_t stamp) {
     bundle().setUncommon(&Uncommon::fillType, 1, stamp);
     bundle().setCommon(&Common::thickness, 0.0, stamp);
-    bundle().setCommon(&Common::elaborateLinetype, true, stamp);
+    bundle().setCommon(&Common::elaborateLinetype, GsAttributeBundle::kByLibrary, stamp);
     for (GsStamped<bool>* isSet : {&top().linetypeGeneration, &top().closedLoop})
         if (isSet->value)
             *isSet = {false, stamp};
