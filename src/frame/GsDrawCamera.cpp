@@ -33,7 +33,7 @@ bool isSamePlace(const double3& a, const double3& b) {
 
 /// The part of a box within the field, in the space of the view; all of it when it lies beside. Else something far away
 /// would take the precision from what is seen. A margin is for what is larger on the screen than in the drawing.
-SBox3 seenBox(const SBox3& box, const Matrix4<double>& view, const GsDrawCameraViewport& field) {
+SBox3 seenBox(const SBox3& box, const Matrix4<double>& view, const GsDrawCameraViewport& field, const double2& middle) {
     constexpr double kMargin = 1.25;
     const double half[2] = {std::abs(field.fieldWidth) * kMargin / 2, std::abs(field.fieldHeight) * kMargin / 2};
     SBox3 seen;
@@ -45,7 +45,8 @@ SBox3 seenBox(const SBox3& box, const Matrix4<double>& view, const GsDrawCameraV
             face.push_back(view.TransformPoint(box[corner]));
         for (int limit = 0; limit < 4 && !face.empty(); ++limit) {
             const auto inside = [&](const double3& p) {
-                return half[limit / 2] + (limit % 2 ? p[limit / 2] : -p[limit / 2]);
+                const double away = p[limit / 2] - middle[limit / 2];
+                return half[limit / 2] + (limit % 2 ? away : -away);
             };
             std::vector<double3> left;
             for (size_t i = 0; i < face.size(); ++i) {
@@ -178,7 +179,10 @@ Matrix4<double> GsDrawCamera::parallelProjection(const Matrix4<double>& view, co
 GsDrawCamera::Depths GsDrawCamera::sceneDepths(const Matrix4<double>& view, const GsDrawCameraViewport& field) const {
     auto [near, far] = Depths();
     if (m_sceneBox.IsBounded()) {
-        const SBox3 seen = seenBox(m_sceneBox, view, field);
+        // Where only a part of the picture is drawn, it isn't the middle one.
+        const double right = m_geometry.rightHanded ? -m_offsets[0] : m_offsets[0];
+        const SBox3 seen =
+            seenBox(m_sceneBox, view, field, {right * field.fieldWidth / 2, -m_offsets[1] * field.fieldHeight / 2});
         near = seen.mMin.z;
         far = seen.mMax.z;
         if (far - near < 1e-15) {

@@ -104,6 +104,27 @@ TEST(DrawCamera, SeesTheWorkPlaneOverTheWholeField) {
     }
 }
 
+TEST(DrawCamera, SeesAllDepthsOfThePartThatItShows) {
+    GsDrawCameraGeometry geometry;
+    geometry.perspective = false;
+    geometry.eye = {100, 0, 100};
+    geometry.up = {0, 1, 0};
+    for (const float offset : {0.0f, 9.0f, -9.0f}) {
+        GsDrawCamera camera;
+        camera.update(geometry, {100, 100, 100, 100, false}, {offset, 0});
+        camera.setSceneBox({{-1000, -10, -100}, {1000, 10, 100}});
+        const auto toClip = camera.renderCamera()->ViewMatrix() * camera.renderCamera()->ProjectionMatrix();
+        int seen = 0;
+        for (int x = -1000; x <= 1000; x += 10)
+            for (const double z : {-100, 100})
+                if (const auto at = toClip.TransformPoint({double(x), 0, z}); std::abs(at.x) <= 1) {
+                    ++seen;
+                    EXPECT_TRUE(at.z >= 0 && at.z <= 1) << offset << ": " << x << ", " << z << " at " << at.z;
+                }
+        EXPECT_GT(seen, 10);
+    }
+}
+
 TEST(DrawView, ShowsAPartOfItsPicture) {
     DrawFixture draw;
     draw.device->setSize(100, 100);
