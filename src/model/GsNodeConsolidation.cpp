@@ -100,7 +100,7 @@ bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view, bool ar
         run.kind = look.kind;
         isWide = isWide || look.look.pen.width > 0;
         const GsLinetypeNode* linetype = look.look.pen.linetype;
-        shapePoints = linetype ? linetype->shapePoints() / double(look.look.pen.scale) : 0;
+        shapePoints = linetype && look.look.pen.scale > 0 ? linetype->shapePoints() / look.look.pen.scale : 0;
     }
     const GsBounds box = node.boundsOfResults();
     if (!canJoin(run, box, isWide))

@@ -102,9 +102,9 @@ static const GsLinetypeNode* linetypeOfLibrary(GsViewState& view) {
 
 bool wantsDashesOfHost(GsViewState& view) {
     const GsLinetypeNode* linetype = linetypeOfLibrary(view);
-    return linetype && (linetype->isComplex() || (linetype->shapePoints() > 0 &&
-                                                  view.traits().bundle().common().elaborateLinetype.value ==
-                                                      GsAttributeBundle::kByLibraryButShapes));
+    return linetype && (linetype->isComplex() ||
+                        (linetype->shapePoints() > 0 && view.traits().bundle().common().elaborateLinetype.value ==
+                                                            GsAttributeBundle::kByLibraryButShapes));
 }
 
 bool skipForElaborateLinetype(GsViewState& view, bool isBand) {

@@ -86,8 +86,8 @@ public:
 /// The host's engine has to cut the dashes of the entity that is being drawn, for this place alone or for all. False
 /// when it has been asked for this place before, or can't be.
 bool drawOnceMore(GsViewState& view, bool isForPlace);
-/// Whether the linetype in force is one that only the host can lay along the lines that are being drawn, which it hasn't
-/// done yet.
+/// Whether the linetype in force is one that only the host can lay along the lines that are being drawn, which it
+/// hasn't done yet.
 bool wantsDashesOfHost(GsViewState& view);
 /// Whether the line isn't drawn because its linetype wants dashes one by one: the scene node then has to be regenerated
 /// with them. The bands of wide polylines want that for all dashes.

@@ -1,11 +1,9 @@
 // The library's style fragments: edges out of faces, lines into strokes, dashes, widths and the clipping polygon.
 #include <algorithm>
-#include <array>
 #include <bit>
 #include <cmath>
-#include <map>
-#include <memory>
 #include <numbers>
+#include <optional>
 #include <span>
 
 #include "render/device/ADrawContext.h"
@@ -13,7 +11,6 @@
 #include "render/device/IRenderEffect.h"
 #include "render/device/Sys.h"
 #include "render/device/TextureInstance.h"
-#include "render/device/VertexMemory.h"
 #include "render/effects/StockEffects.h"
 #include "render/fragments/LibraryClasses.h"
 #include "render/geometry/AModel.h"

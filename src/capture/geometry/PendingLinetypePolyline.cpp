@@ -26,8 +26,7 @@ bool readExtLineStyleDef(const GsGeometryCollector& collector, bool isUpright) {
     if (std::abs(traits.bundle.common().thickness.value) > ZxGeContext::gTol.equalPoint)
         return true;
     const GsNode* linetype = traits.linetypeNode.value; // none: continuous
-    return linetype &&
-           (hasExtLineStyleDef(linetype->objectId()) || (!isUpright && hasShapes(linetype->objectId())));
+    return linetype && (hasExtLineStyleDef(linetype->objectId()) || (!isUpright && hasShapes(linetype->objectId())));
 }
 
 bool PendingLinetypePolyline::Settings::matches(const Settings& other) const {

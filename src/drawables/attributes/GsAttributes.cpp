@@ -175,7 +175,8 @@ void GsSelectionFlagsAttribute::draw(GsViewState& view) { Walk(view).set(&Common
 void GsLinePattern::draw(GsViewState& view) { Walk(view).set(&Uncommon::linePattern, m_value); }
 
 GsDashCut::GsDashCut(GsViewState& view)
-    : dashes(GsAttributeBundle::kCutByHost), scale(GsLinetypeNode::scaleInForce(view)), changes(GsLinetypeNode::changes()) {
+    : dashes(GsAttributeBundle::kCutByHost), scale(GsLinetypeNode::scaleInForce(view)),
+      changes(GsLinetypeNode::changes()) {
     if (const GsNode* node = view.traits().top().linetypeNode.value)
         linetype = node->objectId();
 }

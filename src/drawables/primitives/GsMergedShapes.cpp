@@ -333,9 +333,7 @@ bool hasDashes(const GsAttributeState& attributes) {
            !(static_cast<const GsLinetypeNode&>(*node).linetypeFlags() & GsLinetypeNode::kContinuous);
 }
 
-bool waitsForHostsDashes(GsViewState& view) {
-    return view.walk().metElaborateLinetype || wantsDashesOfHost(view);
-}
+bool waitsForHostsDashes(GsViewState& view) { return view.walk().metElaborateLinetype || wantsDashesOfHost(view); }
 
 bool fitTogether(const GsGeometry& first, const GsGeometry& next, const GsBounds& box) {
     constexpr uint32_t kOfDashes = GsGeometry::kContinuousLinetype | GsGeometry::kEndToEnd | GsGeometry::kOutline;

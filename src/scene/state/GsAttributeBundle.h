@@ -51,8 +51,8 @@ public:
     /// What is inside of something that isn't dimmed isn't dimmed either.
     enum Dimming : uint32_t { kNotDimmed = 0x1, kInsideNotDimmed = 0x2, kDimmed = 0x4 };
 
-    /// Who lays linetypes along lines. The render library lays their shapes flat, to be read from above: in other planes
-    /// it leaves those with shapes to the host.
+    /// Who lays linetypes along lines. The render library lays their shapes flat, to be read from above: in other
+    /// planes it leaves those with shapes to the host.
     enum Dashes : uint8_t { kCutByHost, kByLibrary, kByLibraryButShapes };
 
     struct CommonAttributes {
