@@ -106,4 +106,12 @@ CacheContainer* AttributeLODList::NewGraphOutput(const UString* dataId, const US
     return mSlots.back().Container.get();
 }
 
+void AttributeLODList::DropLeft(const StyleGraph& graph, const CacheContainer::Use& now) {
+    constexpr std::uint64_t kKept = 8; // passes: who zooms in a little often zooms out again
+    std::erase_if(mSlots, [&](const Slot& slot) {
+        const CacheContainer::Use& last = slot.Container->LastUse();
+        return last.By == now.By && last.Pass + kKept < now.Pass && graph.HasMade(slot.Graph);
+    });
+}
+
 } // namespace VYR::Graphics

@@ -29,6 +29,14 @@ public:
     std::uint64_t ViewStamp() const { return mViewStamp; }
     void ViewStamp(std::uint64_t stamp) { mViewStamp = stamp; }
 
+    /// Who has drawn them last, and in which of its passes.
+    struct Use {
+        const void* By = nullptr;
+        std::uint64_t Pass = 0;
+    };
+    const Use& LastUse() const { return mLastUse; }
+    void LastUse(const Use& use) { mLastUse = use; }
+
 private:
     struct Record {
         AutoPtr<ARefCounted> Object;
@@ -37,6 +45,7 @@ private:
     };
     int mLevel;
     std::uint64_t mViewStamp = 0;
+    Use mLastUse;
     std::vector<Record> mEntries;
 };
 
@@ -70,6 +79,8 @@ class AttributeLODList : public ARefCounted {
     CacheContainer* GraphOutput(const UString* dataId, const UString* outputId, int level, std::uint64_t graph);
     /// An empty container, found first by those who don't tell the graph.
     CacheContainer* NewGraphOutput(const UString* dataId, const UString* outputId, int level, std::uint64_t graph);
+    /// Drops what the graph made for grains that whoever draws now has left some passes ago: a zoom goes through many.
+    void DropLeft(const StyleGraph& graph, const CacheContainer::Use& now);
 
 private:
     CacheContainer* Find(const UString* dataId, const UString* outputId, int level) const;

@@ -238,6 +238,7 @@ public:
         mForAll = dynamic_cast<StyleGraph*>(mStyle->AsCountedObject());
         mOfNodes = dynamic_cast<StyleOfNodes*>(mStyle->AsCountedObject());
         mView = StyleGraph::ViewStamp(context);
+        ++mPass;
         return true;
     }
 
@@ -299,18 +300,21 @@ private:
             if (!current)
                 style.Interpret(pass, {&context, &state, &attributes, state.Level(), 0});
             for (const UString* id : pass.OutputIDs) {
-                if (CacheContainer* made = output(id))
+                if (CacheContainer* made = output(id)) {
                     made->ViewStamp(view);
+                    made->LastUse({this, mPass});
+                }
                 Take(state, output(id));
             }
         }
         state.StyleWord() = 0;
+        attributes.DropLeft(style, {this, mPass});
     }
 
     AParameter *mUseStyle, *mStyle;
     StyleGraph* mForAll = nullptr;
     const StyleOfNodes* mOfNodes = nullptr;
-    std::uint64_t mView = 0;
+    std::uint64_t mView = 0, mPass = 0;
     bool mStyled = true;
 };
 
