@@ -1,8 +1,9 @@
 // Drawings as people make them: one kind of thing many times over, neighbours in other colours and on other layers.
 // First picture, a moved camera, one edit, a pick and the memory, in place and with threads, beside a plain OpenGL
 // program that draws the same lines and triangles from one buffer each, and beside the same drawing in one colour, line
-// weight and linetype.
-// Times are those of work on all cores together: other programs hardly change them.
+// weight and linetype. Machine parts are drawn as in a workshop: edges, outlines, hidden edges dashed. Their first
+// picture comes after a shaded one, and the camera goes around them. Times are those of work on all cores together:
+// other programs hardly change them.
 //
 //     kinds_bench [kind or "all"] [count] [things to leave out: "threads", "one" (look)]
 #include "HostWindow.h"
@@ -49,6 +50,8 @@ struct Pen {
     virtual void hatch(const Point& low, double size) = 0;
     virtual void box(const Point& low, double size) = 0;
     virtual void text(const Point& place) = 0;
+    /// Each in another size: `number` tells which.
+    virtual void turned(const Point& foot, int number) = 0;
 
 protected:
     ~Pen() = default;
@@ -59,8 +62,10 @@ struct Kind {
     int depth;     ///< of blocks around what is drawn; a block in a block is there twice
     int parts = 1; ///< entities, in the innermost block
     void (*draw)(Pen& pen, const Point& at, int part);
-    enum Look { kPlain, kDashed, kWide, kMixed, kMixedWide, kSolid } look = kPlain;
+    enum Look { kPlain, kDashed, kWide, kMixed, kMixedWide, kSolid, kWorkshop } look = kPlain;
+    int weight = 1; ///< for how many things of other kinds each one stands
 
+    bool isSolid() const { return look == kSolid || look == kWorkshop; }
     bool showsWeights() const { return look == kWide || look == kMixedWide; }
 };
 
@@ -83,6 +88,27 @@ void drawRoom(Pen& pen, const Point& at, int) {
     pen.lines({at, {at.x + 6, at.y, 0}, {at.x + 6, at.y + 5, 0}, {at.x, at.y + 5, 0}, at});
     pen.circle({at.x + 2, at.y, 0}, 1, std::numbers::pi / 2);
     pen.text({at.x + 1, at.y + 2, 0});
+}
+
+/// Rings of a turned part, from its foot up.
+struct Ring {
+    double radius, height;
+};
+constexpr int kRingCorners = 24;
+std::array<Ring, 8> ringsOf(int number) {
+    const double top = 3 + number % 97 * 0.04, wide = 1 + number % 89 * 0.002;
+    return {{{2 * wide, 0},
+             {2 * wide, 1},
+             {wide, 1},
+             {wide, top},
+             {1.5 * wide, top},
+             {1.5 * wide, top + 0.6},
+             {0.8 * wide, top + 0.6},
+             {0.5 * wide, top + 1.5}}};
+}
+Point cornerOf(const Point& foot, const Ring& ring, int i) {
+    const double angle = 2 * std::numbers::pi * i / kRingCorners;
+    return foot + ZxGeVector3d(std::cos(angle) * ring.radius, std::sin(angle) * ring.radius, ring.height);
 }
 
 /// Neighbours are different things, as most often in drawings.
@@ -115,6 +141,13 @@ const Kind kinds[] = {
     {"nested", 2, 20, drawStroke},
     {"rooms", 1, 1, drawRoom},
     {"boxes", 0, 1, [](Pen& pen, const Point& at, int) { pen.box(at, 6); }, Kind::kSolid},
+    {"bodies", 0, 1, [](Pen& pen, const Point& at, int) { pen.turned(at, int(at.x * 7 + at.y * 31)); }, Kind::kWorkshop,
+     10},
+    {"parts", 1, 4,
+     [](Pen& pen, const Point& at, int part) {
+         pen.turned({at.x + part % 2 * 5, at.y + part / 2 * 5, 0}, part * 11);
+     },
+     Kind::kWorkshop, 40},
 };
 constexpr double kNestedAbove = 5; ///< the second insert in a block
 
@@ -124,7 +157,8 @@ struct Drawing {
     bool inOneColor, haveLetters = false; ///< in the gaps between dashes
 
     Drawing(const Kind& kind, int count, bool inOneColor)
-        : kind(kind), count(count), across(int(std::ceil(std::sqrt(count)))), inOneColor(inOneColor) {}
+        : kind(kind), count(std::max(1, count / kind.weight)), across(int(std::ceil(std::sqrt(this->count)))),
+          inOneColor(inOneColor) {}
     Point place(int i) const { return {i % across * kCell, i / across * kCell, 0}; }
     int colorOf(int i) const { return inOneColor ? 3 : 1 + i % 200; }
     const LineLook& linesOf(int i) const {
@@ -135,10 +169,19 @@ struct Drawing {
     }
 
     double width() const { return across * kCell * 1.4; }
-    Point target() const { return {across * kCell / 2, across * kCell / 2, 0}; }
+    bool isInPerspective() const { return kind.look == Kind::kSolid; }
+    /// The camera moves that far: around machine parts, along all else.
+    Point target(double way) const {
+        return {across * kCell / 2 + (kind.look == Kind::kWorkshop ? 0 : way), across * kCell / 2, 0};
+    }
     /// Solids are seen from aside, all else from above.
-    ZxGeVector3d toEye() const {
-        return kind.look == Kind::kSolid ? ZxGeVector3d(-0.4, -0.7, 0.55) * (across * kCell) : ZxGeVector3d(0, 0, 10);
+    ZxGeVector3d toEye(double way) const {
+        if (!kind.isSolid())
+            return {0, 0, 10};
+        const double turn = kind.look == Kind::kWorkshop ? way / width() : 0;
+        return ZxGeVector3d(-0.4 * std::cos(turn) + 0.7 * std::sin(turn), -0.7 * std::cos(turn) - 0.4 * std::sin(turn),
+                            0.55) *
+               (across * kCell);
     }
 };
 
@@ -242,6 +285,21 @@ struct PlainPen final : Pen {
         shade(2), face(low, y, z), face(low + x, y, z);
         color = own;
     }
+    void turned(const Point& foot, int number) override {
+        const auto rings = ringsOf(number);
+        const uint32_t first = uint32_t(vertices.size()), end = first + kRingCorners * uint32_t(rings.size());
+        for (const Ring& ring : rings)
+            for (int i = 0; i < kRingCorners; ++i)
+                add(cornerOf(foot, ring, i));
+        for (uint32_t corner = first; corner < end; ++corner) {
+            const uint32_t next =
+                (corner - first) % kRingCorners + 1 < kRingCorners ? corner + 1 : corner + 1 - kRingCorners;
+            lineEnds.insert(lineEnds.end(), {corner, next});
+            if (corner + kRingCorners < end)
+                corners.insert(corners.end(),
+                               {corner, next, next + kRingCorners, corner, next + kRingCorners, corner + kRingCorners});
+        }
+    }
     void text(const Point& place) override {
         const uint32_t first = uint32_t(vertices.size());
         for (size_t i = 0; i < m_textPoints.size(); i += 3)
@@ -263,24 +321,23 @@ void drawContent(Pen& pen, const Kind& kind, const Point& at, int depth) {
 }
 
 /// A matrix in OpenGL's order.
-std::array<float, 16> cameraOf(const Drawing& drawing, double shift) {
+std::array<float, 16> cameraOf(const Drawing& drawing, double way) {
     const double w = drawing.width(), h = w * HostWindow::kHeight / HostWindow::kWidth;
-    const ZxGeVector3d back = drawing.toEye().normal(),
+    const ZxGeVector3d back = drawing.toEye(way).normal(),
                        right = ZxGeVector3d(0, 1, 0).crossProduct(back).length() > 0.999
                                    ? ZxGeVector3d(1, 0, 0)
                                    : ZxGeVector3d(0, 0, 1).crossProduct(back).normal();
     const ZxGeVector3d up = back.crossProduct(right);
-    const bool inPerspective = drawing.kind.look == Kind::kSolid;
-    const double distance = drawing.toEye().length();
+    const double distance = drawing.toEye(way).length();
     std::array<float, 16> m{};
-    const Point target = drawing.target() + ZxGeVector3d(shift, 0, 0);
+    const Point target = drawing.target(way);
     const auto row = [&](size_t i, const ZxGeVector3d& axis, double scale, double add) {
         m[i] = float(axis.x * scale), m[4 + i] = float(axis.y * scale), m[8 + i] = float(axis.z * scale);
         m[12 + i] = float(add - (axis.x * target.x + axis.y * target.y + axis.z * target.z) * scale);
     };
     row(0, right, 2 / w, 0), row(1, up, 2 / h, 0);
     row(2, back, -1 / (4 * drawing.width()), 0);
-    if (inPerspective)
+    if (drawing.isInPerspective())
         row(3, back, -1 / distance, 1);
     else
         m[15] = 1;
@@ -358,6 +415,26 @@ struct HostPen final : Pen {
         m_traits.setFill(nullptr);
     }
     void box(const Point& low, double size) override { m_geometry.box(low, {size, 0, 0}, {0, size, 0}, {0, 0, size}); }
+    void turned(const Point& foot, int number) override {
+        std::vector<Point> points;
+        std::vector<int32_t> faces;
+        const auto rings = ringsOf(number);
+        for (const Ring& ring : rings)
+            for (int i = 0; i < kRingCorners; ++i)
+                points.push_back(cornerOf(foot, ring, i));
+        for (int32_t corner = 0; corner + kRingCorners < int32_t(points.size()); ++corner) {
+            const int32_t next = (corner + 1) % kRingCorners ? corner + 1 : corner + 1 - kRingCorners;
+            faces.insert(faces.end(), {4, corner, next, next + kRingCorners, corner + kRingCorners});
+        }
+        faces.push_back(kRingCorners);
+        for (int32_t i = kRingCorners; i-- > 0;)
+            faces.push_back(i);
+        faces.push_back(kRingCorners);
+        for (int32_t i = kRingCorners; i > 0; --i)
+            faces.push_back(int32_t(points.size()) - i);
+        m_geometry.shell(uint32_t(points.size()), points.data(), uint32_t(faces.size()), faces.data(), nullptr, nullptr,
+                         nullptr, nullptr, false);
+    }
     void text(const Point& place) override {
         static const ZxGiTextStyle style = [] {
             ZxGiTextStyle made;
@@ -478,6 +555,19 @@ void addSun(ZxDbDatabase& db, bool castsShadows) {
     db.addEntity(std::move(sun));
 }
 
+ZxGiVisualStyle workshopDrawing() {
+    using Style = ZxGiVisualStyle;
+    Style style(Style::kFlat);
+    style.setTrait(Style::kFaces, int(Style::kUnlitFaces));
+    style.setTrait(Style::kFaceColors, int(Style::kBackgroundColor));
+    style.setTrait(Style::kEdges, int(Style::kFacetEdges));
+    style.setTrait(Style::kCreaseAngle, 30.0);
+    style.setTrait(Style::kEdgeDisplay, Style::kSilhouettes | Style::kHiddenEdges);
+    style.setTrait(Style::kHiddenEdgePattern, int(Style::kDashed));
+    style.setTrait(Style::kHiddenEdgeColor, ZxCmColor(160, 160, 160));
+    return style;
+}
+
 Result runSystem(const Drawing& drawing, bool isThreaded, Sun sun = Sun::kNone) {
     Spanlet::global()->setThreaded(isThreaded);
     Result result;
@@ -496,12 +586,12 @@ Result runSystem(const Drawing& drawing, bool isThreaded, Sun sun = Sun::kNone) 
             }
         }
     };
-    const bool isSolid = drawing.kind.look == Kind::kSolid;
-    const auto lookAt = [&](double shift) {
-        const Point target = drawing.target() + ZxGeVector3d(shift, 0, 0);
-        host.view->setView(target + drawing.toEye(), target, isSolid ? ZxGeVector3d(0, 0, 1) : ZxGeVector3d(0, 1, 0),
+    const bool isSolid = drawing.kind.isSolid();
+    const auto lookAt = [&](double way) {
+        const Point target = drawing.target(way);
+        host.view->setView(target + drawing.toEye(way), target, isSolid ? ZxGeVector3d(0, 0, 1) : ZxGeVector3d(0, 1, 0),
                            drawing.width(), drawing.width() * HostWindow::kHeight / HostWindow::kWidth,
-                           isSolid ? ZxGsView::kPerspective : ZxGsView::kParallel);
+                           drawing.isInPerspective() ? ZxGsView::kPerspective : ZxGsView::kParallel);
     };
     if (isSolid)
         host.view->setVisualStyle(ZxGiVisualStyle(ZxGiVisualStyle::kRendered));
@@ -510,9 +600,16 @@ Result runSystem(const Drawing& drawing, bool isThreaded, Sun sun = Sun::kNone) 
     const std::vector<ZxDbObjectId> ids = addEntities(host.db, drawing);
     if (sun != Sun::kNone)
         addSun(host.db, sun == Sun::kCastsShadows);
+    if (drawing.kind.look == Kind::kWorkshop) {
+        host.addModelSpace();
+        draw();
+    }
     const double before = residentBytes();
     result.first = spent([&] {
-        host.addModelSpace();
+        if (drawing.kind.look == Kind::kWorkshop)
+            host.view->setVisualStyle(workshopDrawing());
+        else
+            host.addModelSpace();
         draw();
     });
     result.bytes = residentBytes() - before;
