@@ -327,6 +327,23 @@ TEST_P(Looks, outlinesThatBeginBesideTheEyeStayOnTheirSide) {
     }
 }
 
+/// Where a long side meets several short ones faces without area lie between them, also two along the same line.
+TEST_P(Looks, outlinesLeaveFlatFacesFree) {
+    ZxGiVisualStyle style(8);
+    style.setTrait(Style::kEdgeDisplay, Style::kSilhouettes);
+    style.setTrait(Style::kSilhouetteColor, ZxCmColor(0, 0, 255));
+    view->setVisualStyle(style);
+    add({}, trueColor(kRed), [](auto&, auto& geometry) {
+        const ZxGePoint3d points[]{{10, 50, 0}, {30, 50, 0}, {70, 50, 0}, {90, 50, 0}, {50, 90, 0}, {50, 10, 0}};
+        const int32_t faces[]{3, 0, 1, 4, 3, 1, 3, 4, 3, 0, 3, 1, 3, 2, 0, 5, 3, 3, 2, 5, 3, 0, 2, 3};
+        geometry.shell(6, points, int(std::size(faces)), faces, nullptr, nullptr, nullptr, nullptr, false);
+    });
+    draw();
+    EXPECT_GT(count(kBlue), 150);
+    for (int y = 45; y < 55; ++y)
+        EXPECT_NE(pixel(50, y), kBlue) << y;
+}
+
 TEST_P(Looks, smallRoundThingsHaveOutlinesBehindFaces) {
     ZxGiVisualStyle style(8);
     style.setTrait(Style::kEdges, Style::kFacetEdges);

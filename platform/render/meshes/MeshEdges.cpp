@@ -1,9 +1,9 @@
 #include "render/meshes/MeshEdges.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <numbers>
-#include <unordered_map>
 #include <utility>
 
 #include "render/meshes/MeshReader.h"
@@ -13,58 +13,80 @@ namespace VYR::Graphics {
 
 namespace {
 
+/// Finds numbers again by what they stand for, in one piece of memory.
+class Numbers {
+public:
+    explicit Numbers(std::size_t most) : mSlots(std::bit_ceil(most + most / 3 + 1), kNew) {}
+
+    /// Where the number is for which the function answers true, or where a new one belongs.
+    template <class IsWanted>
+    std::uint32_t& Find(std::uint64_t key, const IsWanted& isWanted) {
+        for (std::size_t at = Mix(key);; ++at)
+            if (std::uint32_t& slot = mSlots[at & (mSlots.size() - 1)]; slot == kNew || isWanted(slot))
+                return slot;
+    }
+    static std::uint64_t Mix(std::uint64_t key) {
+        key *= 0x9E3779B97F4A7C15ull;
+        return key ^ key >> 32;
+    }
+    static constexpr std::uint32_t kNew = ~0u;
+
+private:
+    std::vector<std::uint32_t> mSlots;
+};
+
 /// Finds places again, though rounding may have moved them a little. Places are kept by cells that are much wider than
 /// that, so that one cell is nearly always enough.
 class Places {
 public:
-    Places(std::vector<float3>& places, float near) : mPlaces(places), mNear(near), mCell(near * 256) {}
+    Places(std::vector<float3>& places, float near, std::size_t most)
+        : mPlaces(places), mNear(near), mCells(near > 0 ? 1 / (near * 256.0) : 0), mFound(most) {}
 
     std::uint32_t Find(const float3& p) {
-        std::uint32_t found = kNew;
         std::int64_t low[3], high[3];
         for (int axis = 0; axis < 3; ++axis) {
             low[axis] = Cell(p[axis] - mNear);
             high[axis] = Cell(p[axis] + mNear);
         }
+        const auto isNear = [&](std::uint32_t i) {
+            const float3 way = mPlaces[i] - p;
+            return Dot(way, way) <= mNear * mNear;
+        };
         for (std::int64_t x = low[0]; x <= high[0]; ++x)
             for (std::int64_t y = low[1]; y <= high[1]; ++y)
-                for (std::int64_t z = low[2]; z <= high[2] && found == kNew; ++z)
-                    if (const auto first = mFirst.find(Key(x, y, z)); first != mFirst.end())
-                        for (std::uint32_t i = first->second; i != kNew && found == kNew; i = mNext[i])
-                            if (const float3 way = mPlaces[i] - p; Dot(way, way) <= mNear * mNear)
-                                found = i;
-        if (found == kNew) {
-            found = static_cast<std::uint32_t>(mPlaces.size());
-            mPlaces.push_back(p);
-            const auto [first, fresh] = mFirst.try_emplace(Key(Cell(p.x), Cell(p.y), Cell(p.z)), found);
-            mNext.push_back(fresh ? kNew : std::exchange(first->second, found));
-        }
-        return found;
+                for (std::int64_t z = low[2]; z <= high[2]; ++z)
+                    if (const std::uint32_t found = mFound.Find(Key(x, y, z), isNear); found != Numbers::kNew)
+                        return found;
+        const auto number = static_cast<std::uint32_t>(mPlaces.size());
+        mPlaces.push_back(p);
+        return mFound.Find(Key(Cell(p.x), Cell(p.y), Cell(p.z)), isNear) = number;
     }
 
 private:
-    static constexpr std::uint32_t kNew = ~0u;
-    static std::uint64_t Mix(std::uint64_t hash, std::uint64_t value) {
-        hash = (hash ^ value) * 0x9E3779B97F4A7C15ull;
-        return hash ^ hash >> 32;
-    }
-    std::int64_t Cell(float at) const { return mCell > 0 ? static_cast<std::int64_t>(std::floor(at / mCell)) : 0; }
+    std::int64_t Cell(float at) const { return static_cast<std::int64_t>(std::floor(at * mCells)); }
     /// Cells that share a key share their places.
     static std::uint64_t Key(std::int64_t x, std::int64_t y, std::int64_t z) {
-        return Mix(Mix(Mix(0, static_cast<std::uint64_t>(x)), static_cast<std::uint64_t>(y)),
-                   static_cast<std::uint64_t>(z));
+        return Numbers::Mix(Numbers::Mix(static_cast<std::uint64_t>(x)) ^ static_cast<std::uint64_t>(y)) ^
+               static_cast<std::uint64_t>(z);
     }
 
     std::vector<float3>& mPlaces;
-    const float mNear, mCell;
-    std::unordered_map<std::uint64_t, std::uint32_t> mFirst; ///< of a cell
-    std::vector<std::uint32_t> mNext;                        ///< of the same cell
+    const float mNear;
+    const double mCells; ///< in a unit
+    Numbers mFound;
 };
 
 /// Of the greatest distance from the origin: what rounding does to places.
 constexpr float kRounding = 1e-6f;
 
 } // namespace
+
+/// A face without area, such as lie where a long side meets several short ones.
+struct MeshEdges::Flat {
+    std::uint32_t Face;
+    std::uint32_t Sides[3]; ///< edges, from corner to corner
+    int Longest;
+};
 
 MeshEdges* MeshEdges::Of(IRenderGeom* geometry) {
     auto* mesh = dynamic_cast<SimpleMesh*>(geometry);
@@ -76,7 +98,13 @@ MeshEdges* MeshEdges::Of(IRenderGeom* geometry) {
     const MeshReader reader(mesh->VertexBuffer(), mesh->IndexBuffer());
     if (!reader)
         return nullptr;
-    AutoPtr<MeshEdges> edges = new MeshEdges;
+    const AutoPtr<MeshEdges> edges = new MeshEdges;
+    edges->Find(*mesh, reader);
+    mesh->SetRefCountedAttachment(key, edges.Get());
+    return edges.Get();
+}
+
+void MeshEdges::Find(const SimpleMesh& mesh, const MeshReader& reader) {
     // Faces meet where their corners lie at the same place, whatever their normals and colours.
     float reach = 0;
     for (std::uint32_t v = 0; v < reader.VertexCount(); ++v)
@@ -84,72 +112,115 @@ MeshEdges* MeshEdges::Of(IRenderGeom* geometry) {
             if (const float at = std::abs(reader.Position(v)[axis]); std::isfinite(at))
                 reach = std::max(reach, at);
     const float near = std::min(reach, 1e18f) * kRounding;
-    Places known(edges->mPlaces, near);
+    const std::vector<EdgeLooks::Look>* looks = EdgeLooks::Of(mesh);
+    Places known(mPlaces, near, reader.VertexCount() + (looks ? 2 * looks->size() : 0));
     std::vector<std::uint32_t> places(reader.VertexCount());
     for (std::uint32_t v = 0; v < reader.VertexCount(); ++v)
         places[v] = known.Find(reader.Position(v));
-    const std::vector<std::uint32_t> polygons = MeshPolygons::Of(*mesh);
-    std::unordered_map<std::uint64_t, std::uint32_t> found;
-    // Where a long side meets several short ones, faces without area lie between them. They go on behind their longest
-    // side.
-    std::vector<std::pair<std::uint32_t, std::uint32_t>> flat; // and the edge there
-    const auto pairOf = [](std::uint32_t a, std::uint32_t b) {
-        return std::uint64_t(std::min(a, b)) << 32 | std::max(a, b);
+
+    const std::vector<std::uint32_t> polygons = MeshPolygons::Of(mesh);
+    const std::size_t most = reader.ElementCount() / (mesh.PrimitiveType() == int(kTriangleList) ? 3 : 1);
+    mFaces.reserve(most);
+    mEdges.reserve(most * 3 / 2);
+    Numbers found(most * 3);
+    const auto edgeOf = [&](std::uint32_t a, std::uint32_t b) -> std::uint32_t& {
+        return found.Find(std::uint64_t(std::min(a, b)) << 32 | std::max(a, b), [&](std::uint32_t edge) {
+            const Edge& e = mEdges[edge];
+            return (e.A == a && e.B == b) || (e.A == b && e.B == a);
+        });
     };
+    std::vector<Flat> flat;
     reader.Triangles(
-        mesh->PrimitiveType(), [&](std::uint32_t number, std::uint32_t a, std::uint32_t b, std::uint32_t c) {
-            const std::uint32_t corners[3] = {places[a], places[b], places[c]};
+        mesh.PrimitiveType(), [&](std::uint32_t number, std::uint32_t a, std::uint32_t b, std::uint32_t c) {
+            mFaces.resize(number + 1);
+            Face& face = mFaces[number];
+            face = {{places[a], places[b], places[c]}, {}, number < polygons.size() ? polygons[number] : kNone};
+            const std::uint32_t* corners = face.Corners;
             if (corners[0] == corners[1] || corners[1] == corners[2] || corners[2] == corners[0])
                 return true;
-            const float3* p = edges->mPlaces.data();
-            const float3 u = p[corners[1]] - p[corners[0]], v = p[corners[2]] - p[corners[0]], normal = Cross(u, v);
+            const float3 u = mPlaces[corners[1]] - mPlaces[corners[0]], v = mPlaces[corners[2]] - mPlaces[corners[0]];
+            const float3 normal = Cross(u, v);
             const float sides[3] = {Dot(u, u), Dot(v - u, v - u), Dot(v, v)};
             const float* longest = std::max_element(sides, sides + 3);
-            const auto face = static_cast<std::uint32_t>(edges->mFaces.size());
-            const bool isFlat = !(Length(normal) > 2 * near * std::sqrt(*longest));
-            edges->mFaces.push_back({number,
-                                     {corners[0], corners[1], corners[2]},
-                                     Normalize(normal),
-                                     number < polygons.size() ? polygons[number] : kNone,
-                                     isFlat ? kNone : face});
+            Flat own{number, {}, static_cast<int>(longest - sides)};
             for (int i = 0; i < 3; ++i) {
                 const std::uint32_t from = corners[i], to = corners[(i + 1) % 3];
-                const auto [edge, fresh] =
-                    found.try_emplace(pairOf(from, to), static_cast<std::uint32_t>(edges->mEdges.size()));
-                if (fresh)
-                    edges->mEdges.push_back({from, to, face, kNone});
-                else if (Edge& shared = edges->mEdges[edge->second]; shared.Second == kNone) {
-                    shared.Second = face;
+                std::uint32_t& edge = edgeOf(from, to);
+                if (edge == Numbers::kNew) {
+                    edge = static_cast<std::uint32_t>(mEdges.size());
+                    mEdges.push_back({from, to, number, kNone});
+                } else if (Edge& shared = mEdges[edge]; shared.Second == kNone) {
+                    shared.Second = number;
                     shared.IsTurn = shared.A == from;
                 }
-                if (isFlat && i == longest - sides)
-                    flat.emplace_back(face, edge->second);
+                own.Sides[i] = edge;
             }
+            if (Length(normal) > 2 * near * std::sqrt(*longest))
+                face.Normal = Normalize(normal);
+            else
+                flat.push_back(own);
             return true;
         });
-    if (const std::vector<EdgeLooks::Look>* looks = EdgeLooks::Of(*mesh))
-        for (const EdgeLooks::Look& look : *looks) {
-            const std::uint32_t from = known.Find(look.From), to = known.Find(look.To);
-            if (const auto edge = found.find(pairOf(from, to)); edge != found.end()) {
-                edges->mEdges[edge->second].Color = look.Color;
-                edges->mEdges[edge->second].Hidden = look.Hidden;
+    if (looks)
+        for (const EdgeLooks::Look& look : *looks)
+            if (const std::uint32_t edge = edgeOf(known.Find(look.From), known.Find(look.To)); edge != Numbers::kNew) {
+                mEdges[edge].Color = look.Color;
+                mEdges[edge].Hidden = look.Hidden;
             }
+    GiveNormals(flat);
+    // Nobody ever sees those within a plane.
+    std::erase_if(mEdges, [&](const Edge& edge) {
+        if (edge.Second == kNone || edge.IsTurn)
+            return false;
+        const Face &a = mFaces[edge.First], &b = mFaces[edge.Second];
+        const float3 bend = a.Normal - b.Normal;
+        return (a.Polygon == b.Polygon || a.Polygon == kNone || b.Polygon == kNone) && Dot(bend, bend) < 1e-10f;
+    });
+    mEdges.shrink_to_fit();
+    mPlaces.shrink_to_fit();
+}
+
+void MeshEdges::GiveNormals(const std::vector<Flat>& flat) {
+    struct Way {
+        const Flat* To;
+        int Side;
+    };
+    std::vector<Way> ways[3]; // the best ones first
+    const auto behind = [&](const Flat& face, int side) {
+        const Edge& edge = mEdges[face.Sides[side]];
+        return edge.First == face.Face ? edge.Second : edge.First;
+    };
+    const auto hasNormal = [&](std::uint32_t face) { return mFaces[face].Normal != float3(); };
+    const auto offer = [&](const Flat& face, int side) {
+        const std::uint32_t from = behind(face, side), polygon = mFaces[face.Face].Polygon;
+        if (from == kNone || !hasNormal(from) || hasNormal(face.Face))
+            return;
+        const bool isSame = polygon != kNone && polygon == mFaces[from].Polygon;
+        ways[isSame ? 0 : side == face.Longest ? 1 : 2].push_back({&face, side});
+    };
+    for (const Flat& face : flat)
+        for (int side = 0; side < 3; ++side)
+            offer(face, side);
+    for (auto* best = ways; best != std::end(ways);) {
+        if (best->empty()) {
+            ++best;
+            continue;
         }
-    std::vector<std::uint32_t> way;
-    for (const auto& start : flat) {
-        std::uint32_t at = start.first;
-        while (edges->mFaces[at].Like == kNone) {
-            way.push_back(at);
-            edges->mFaces[at].Like = at;
-            const Edge& side = edges->mEdges[std::ranges::lower_bound(flat, std::pair(at, 0u))->second];
-            if (side.Second != kNone)
-                at = side.First == at ? side.Second : side.First;
-        }
-        for (const std::uint32_t face : std::exchange(way, {}))
-            edges->mFaces[face].Like = edges->mFaces[at].Like;
+        const auto [to, side] = best->back();
+        best->pop_back();
+        if (hasNormal(to->Face))
+            continue;
+        const Edge& edge = mEdges[to->Sides[side]];
+        const std::uint32_t from = behind(*to, side);
+        const bool isAlong = mFaces[to->Face].Corners[side] == edge.A, isFromAlong = from == edge.First || edge.IsTurn;
+        mFaces[to->Face].Normal = mFaces[from].Normal * (isAlong == isFromAlong ? -1.0f : 1.0f);
+        for (int next = 0; next < 3; ++next)
+            if (const std::uint32_t other = behind(*to, next); other != kNone && !hasNormal(other))
+                if (const auto found = std::ranges::lower_bound(flat, other, {}, &Flat::Face);
+                    found != flat.end() && found->Face == other)
+                    offer(*found, int(std::ranges::find(found->Sides, to->Sides[next]) - found->Sides));
+        best = ways;
     }
-    mesh->SetRefCountedAttachment(key, edges.Get());
-    return edges.Get();
 }
 
 std::vector<signed char> MeshEdges::Sides(const Matrix4<double>& toClip) const {
@@ -166,8 +237,9 @@ std::vector<signed char> MeshEdges::Sides(const Matrix4<double>& toClip) const {
     sides.reserve(mFaces.size());
     for (const Face& face : mFaces) {
         const double3 way = eye - double3(mPlaces[face.Corners[0]]) * distance;
-        const double turn = Dot(double3(face.Normal), way), least = edgeOn * Length(way);
-        sides.push_back(static_cast<signed char>((turn > least) - (turn < -least)));
+        const double turn = Dot(double3(face.Normal), way);
+        const bool isSeen = turn * turn > edgeOn * edgeOn * Dot(way, way);
+        sides.push_back(static_cast<signed char>(!isSeen ? 0 : turn > 0 ? 1 : -1));
     }
     return sides;
 }
@@ -175,15 +247,12 @@ std::vector<signed char> MeshEdges::Sides(const Matrix4<double>& toClip) const {
 std::map<std::uint32_t, MeshEdges::Lines> MeshEdges::Extract(const Wanted& wanted,
                                                              const Matrix4<double>& toClip) const {
     std::vector<signed char> sides;
-    std::vector<double3> seen;
-    if (wanted.Contours) {
+    if (wanted.Contours)
         sides = Sides(toClip);
-        seen.reserve(mPlaces.size());
-        for (const float3& place : mPlaces) {
-            const double4 p = toClip.Transform(double4(double3(place), 1));
-            seen.emplace_back(p.x, p.y, p.w);
-        }
-    }
+    const auto seen = [&](std::uint32_t place) {
+        const double4 p = toClip.Transform(double4(double3(mPlaces[place]), 1));
+        return double3(p.x, p.y, p.w);
+    };
     // Without an angle every edge that isn't within a plane counts.
     const float limit =
         wanted.CreaseAngle >= 0 ? std::cos(wanted.CreaseAngle * std::numbers::pi_v<float> / 180) - 1e-6f : 0.9999f;
@@ -192,11 +261,11 @@ std::map<std::uint32_t, MeshEdges::Lines> MeshEdges::Extract(const Wanted& wante
         const bool areKnown = a.Polygon != kNone && b.Polygon != kNone;
         if (areKnown && (a.Polygon == b.Polygon || wanted.CreaseAngle == 0))
             return a.Polygon != b.Polygon;
-        const float cosine = Dot(mFaces[a.Like].Normal, mFaces[b.Like].Normal);
+        const float cosine = Dot(a.Normal, b.Normal);
         return (edge.IsTurn ? -cosine : cosine) < limit;
     };
     const auto isOutline = [&](const Edge& edge) {
-        const int first = sides[mFaces[edge.First].Like], second = sides[mFaces[edge.Second].Like];
+        const int first = sides[edge.First], second = sides[edge.Second];
         return first != (edge.IsTurn ? -second : second);
     };
     std::map<std::uint32_t, Lines> found;
@@ -210,16 +279,17 @@ std::map<std::uint32_t, MeshEdges::Lines> MeshEdges::Extract(const Wanted& wante
         Lines& lines = found[wanted.Contours ? 0 : edge.Color];
         std::uint32_t from = edge.A, to = edge.B;
         if (wanted.Contours) {
-            // The sum over its corners is that of the third one: the others lie on the edge.
+            const double3 side = Cross(seen(edge.A), seen(edge.B));
             double left = 0;
             for (const std::uint32_t face : {edge.First, edge.Second})
                 for (int i = 0; face != kNone && i < 3; ++i)
-                    left += Dot(seen[mFaces[face].Corners[i]], Cross(seen[edge.A], seen[edge.B]));
+                    if (const std::uint32_t corner = mFaces[face].Corners[i]; corner != edge.A && corner != edge.B)
+                        left += Dot(seen(corner), side);
             if (left > 0)
                 std::swap(from, to);
         }
         lines.Ends.insert(lines.Ends.end(), {double3(mPlaces[from]), double3(mPlaces[to])});
-        lines.Triangles.push_back(mFaces[edge.First].Number);
+        lines.Triangles.push_back(edge.First);
     }
     return found;
 }

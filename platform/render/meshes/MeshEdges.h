@@ -12,6 +12,10 @@
 #include "render/objects/ARefCounted.h"
 #include "render/objects/AutoPtr.h"
 
+namespace VYR::Devices {
+class MeshReader;
+}
+
 namespace VYR::Graphics {
 
 class MeshEdges : public ARefCounted {
@@ -19,17 +23,15 @@ public:
     static constexpr std::uint32_t kNone = ~0u;
     struct Edge {
         std::uint32_t A, B;                          ///< places
-        std::uint32_t First = kNone, Second = kNone; ///< faces
+        std::uint32_t First = kNone, Second = kNone; ///< faces, by the numbers of their triangles
         std::uint32_t Color = 0;                     ///< see EdgeLooks
         bool Hidden = false;
         bool IsTurn = false; ///< its faces are wound against each other, as those of imported bodies may be
     };
     struct Face {
-        std::uint32_t Number; ///< of the triangle in its mesh
-        std::uint32_t Corners[3];
-        float3 Normal;
-        std::uint32_t Polygon; ///< that it is part of, see MeshPolygons; kNone: it stands alone
-        std::uint32_t Like; ///< itself; for a face without area a neighbour that has one, whose side and normal count
+        std::uint32_t Corners[3]{};
+        float3 Normal;                 ///< without an area: of the plane that it goes on
+        std::uint32_t Polygon = kNone; ///< that it is part of, see MeshPolygons; kNone: it stands alone
     };
     /// What to take out; angles in degrees.
     struct Wanted {
@@ -54,6 +56,10 @@ public:
     const Meshes& Keep(const Wanted&, Meshes);
 
 private:
+    struct Flat;
+    void Find(const SimpleMesh&, const Devices::MeshReader&);
+    /// To faces without area, that of a neighbour: one of their own polygon, else the one behind their longest side.
+    void GiveNormals(const std::vector<Flat>&);
     /// Of a face seen from its front, from behind (-1) or edge-on (0).
     std::vector<signed char> Sides(const Matrix4<double>& toClip) const;
 

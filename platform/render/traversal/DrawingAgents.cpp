@@ -629,32 +629,53 @@ public:
         return false;
     }
     int ProcessItems(ADrawContext&, TraversalState& state, void*) override {
-        const auto hides = [](const auto& item) {
-            return item && item->Ordinary() && item->Ordinary()->RenderHidden();
-        };
+        // Faces that only hide must do so before any edge beside them is drawn, whichever node comes first. Bodies
+        // don't need it, but to draw all that is alike one after the other takes half the time.
         auto& items = state.Items();
-        if (std::any_of(items.begin(), items.end(), hides)) {
-            // Faces that only hide must do so before any edge beside them is drawn, whichever node comes first.
-            AutoPtr<TraversalState> edges = state.NewTraversalState();
-            edges->SyncObject(nullptr);
-            edges->Items().resize(items.size());
-            for (std::size_t i = 0; i < items.size(); ++i)
-                if (!hides(items[i]))
-                    std::swap(edges->Items()[i], items[i]);
-            mEdges.push_back(edges);
+        const bool hides = std::ranges::any_of(items, OnlyHides);
+        if (hides || std::ranges::any_of(items, IsBody)) {
+            AutoPtr<TraversalState> edges;
+            for (std::size_t i = 0; i < items.size(); ++i) {
+                if (!items[i] || (hides ? OnlyHides(items[i]) : !IsEdgeOfBody(items[i])))
+                    continue;
+                if (!edges) {
+                    edges = state.NewTraversalState();
+                    edges->Items().resize(items.size());
+                }
+                std::swap(edges->Items()[i], items[i]);
+                mEdges.resize(std::max(mEdges.size(), i + 1));
+                mEdges[i].push_back(edges);
+            }
         }
         mDrawer->Draw(state);
         return Continue;
     }
     void FinishItems(ADrawContext&) override {
-        for (const AutoPtr<TraversalState>& edges : mEdges)
-            mDrawer->Draw(*edges);
+        for (std::size_t i = 0; i < mEdges.size(); ++i)
+            for (const AutoPtr<TraversalState>& edges : mEdges[i])
+                mDrawer->Draw(*edges, int(i));
         mEdges.clear();
     }
     void EndPass(ADrawContext&, IWorld*) override { mDrawer.reset(); }
 
 private:
-    std::vector<AutoPtr<TraversalState>> mEdges;
+    static bool OnlyHides(const AutoPtr<IRenderItem>& item) {
+        return item && item->Ordinary() && item->Ordinary()->RenderHidden();
+    }
+    static const SimpleMesh* MeshOf(const AutoPtr<IRenderItem>& item) {
+        return item ? dynamic_cast<const SimpleMesh*>(item->RenderGeometry()) : nullptr;
+    }
+    static bool IsBody(const AutoPtr<IRenderItem>& item) {
+        const SimpleMesh* mesh = MeshOf(item);
+        return mesh && mesh->PrimitiveType() >= int(kTriangleList) && !mesh->Plane() && !mesh->PlanesOfParts();
+    }
+    /// It lies in the planes of two faces, and has no box that would give it one of its own.
+    static bool IsEdgeOfBody(const AutoPtr<IRenderItem>& item) {
+        const SimpleMesh* mesh = MeshOf(item);
+        return mesh && mesh->PrimitiveType() < int(kTriangleList) && !mesh->ModelBox();
+    }
+
+    std::vector<std::vector<AutoPtr<TraversalState>>> mEdges; ///< by their place among the items
     std::optional<ItemDrawer> mDrawer;
 };
 

@@ -1,5 +1,7 @@
 #include "render/traversal/ItemDrawer.h"
 
+#include <algorithm>
+
 #include "render/device/ADrawContext.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Caches.h"
@@ -120,10 +122,10 @@ void ItemDrawer::Hide(const Devices::IRenderItem* item) {
     }
 }
 
-void ItemDrawer::Draw(TraversalState& state) {
+void ItemDrawer::Draw(TraversalState& state, int only) {
     const auto& items = state.Items();
-    const int count = static_cast<int>(items.size());
-    int first = 0;
+    const int count = only < 0 ? static_cast<int>(items.size()) : only + 1;
+    int first = std::max(only, 0);
     while (first < count && !items[first])
         ++first;
     if (first == count)

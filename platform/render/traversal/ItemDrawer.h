@@ -15,7 +15,8 @@ public:
     ItemDrawer(const ItemDrawer&) = delete;
     ItemDrawer& operator=(const ItemDrawer&) = delete;
 
-    void Draw(TraversalState&);
+    /// All items, or only the one there.
+    void Draw(TraversalState&, int only = -1);
     /// Puts matrix and planes of one item into the context; for drawing and for picking.
     void Place(const TraversalState&, Devices::IRenderItem&);
     /// What the state's node and the groups above it have in common for all items.
