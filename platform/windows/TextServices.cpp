@@ -1,79 +1,11 @@
 #include "windows/TextServices.h"
 
-#include "render/text/FontFace.h"
-#include "render/text/TextUtilities.h"
-
 #include <fribidi.h>
 
 #include <algorithm>
 #include <numeric>
 
 namespace windows {
-namespace {
-
-/// Scripts by their bit, with a letter that fonts for them have.
-struct Script {
-    wchar_t first, last, sample;
-    uint32_t mask;
-};
-constexpr Script scripts[] = {
-    {0x0370, 0x03FF, 0x03A9, 0x8},     {0x0400, 0x052F, 0x0416, 0x4},     {0x0590, 0x05FF, 0x05D0, 0x20},
-    {0x0600, 0x077F, 0x0628, 0x40},    {0x0E00, 0x0E7F, 0x0E01, 0x10000}, {0x3040, 0x30FF, 0x3042, 0x20000},
-    {0x3400, 0x9FFF, 0x4E2D, 0x40000}, {0xAC00, 0xD7AF, 0xAC00, 0x80000}, {0xFB1D, 0xFB4F, 0x05D0, 0x20},
-    {0xFB50, 0xFEFC, 0x0628, 0x40},
-};
-constexpr uint32_t latin = 0x1;
-
-uint32_t maskOf(wchar_t c) {
-    for (const Script& script : scripts)
-        if (c >= script.first && c <= script.last)
-            return script.mask;
-    return latin;
-}
-
-class MachineFonts : public IMLangFontLink2, public IMLangCodePages {
-public:
-    bool GetStrCodePages(const wchar_t* text, int length, uint32_t, uint32_t& mask, int& runLength) override {
-        mask = 0;
-        for (runLength = 0; runLength < length; ++runLength) {
-            const wchar_t c = text[runLength];
-            // Signs and blanks go with the letters around them.
-            const bool isSign = c < L'0' || (c > L'9' && c < L'A');
-            const uint32_t own = isSign ? mask : maskOf(c);
-            if (mask && own != mask)
-                break;
-            mask = own;
-        }
-        return true;
-    }
-    bool GetFontCodePages(HDC, const LOGFONTW& font, uint32_t& mask) override {
-        VYR::Text::TextStyle style;
-        style.FontName = font.faceName;
-        mask = latin;
-        for (const Script& script : scripts)
-            if (VYR::Text::TextUtilities::HasGlyph(style, script.sample))
-                mask |= script.mask;
-        return true;
-    }
-    bool MapFont(HDC, const LOGFONTW& font, uint32_t mask, LOGFONTW& mapped) override {
-        for (const Script& script : scripts)
-            if (script.mask & mask) {
-                mapped = font;
-                mapped.faceName = VYR::Text::FontFace::FamilyWith(script.sample);
-                return !mapped.faceName.empty();
-            }
-        return false;
-    }
-};
-
-MultiLanguage& installed() {
-    static MachineFonts fonts;
-    static MultiLanguage service{&fonts, &fonts};
-    return service;
-}
-
-} // namespace
-
 std::vector<ScriptItem> ScriptItemize(const std::wstring& text) {
     const std::vector<FriBidiChar> characters(text.begin(), text.end());
     const auto length = FriBidiStrIndex(characters.size());
@@ -141,7 +73,4 @@ std::vector<ShownRun> shownRuns(const std::wstring& text) {
         shown.push_back(std::move(runs[i]));
     return shown;
 }
-
-MultiLanguage multiLanguage() { return installed(); }
-void setMultiLanguage(const MultiLanguage& service) { installed() = service; }
 } // namespace windows

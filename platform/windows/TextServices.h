@@ -1,8 +1,5 @@
 #pragma once
 
-#include "windows/LogFont.h"
-#include "windows/Window.h"
-
 #include <string>
 #include <vector>
 
@@ -22,32 +19,4 @@ struct ShownRun {
 };
 /// Those of a text from left to right.
 std::vector<ShownRun> shownRuns(const std::wstring& text);
-} // namespace windows
-
-/// Tells which code pages a text needs.
-class IMLangCodePages {
-public:
-    virtual ~IMLangCodePages() = default;
-    /// Longest leading run that shares code pages; false on failure.
-    virtual bool GetStrCodePages(const wchar_t* text, int length, uint32_t priority, uint32_t& mask,
-                                 int& runLength) = 0;
-};
-
-/// Finds a font for code pages that the asked one lacks.
-class IMLangFontLink2 {
-public:
-    virtual ~IMLangFontLink2() = default;
-    virtual bool GetFontCodePages(HDC context, const LOGFONTW& font, uint32_t& mask) = 0;
-    virtual bool MapFont(HDC context, const LOGFONTW& font, uint32_t mask, LOGFONTW& mapped) = 0;
-};
-
-namespace windows {
-/// Null pointers: not available. Until another one is installed, it is the service of this machine's fonts.
-struct MultiLanguage {
-    IMLangFontLink2* fontLink = nullptr;
-    IMLangCodePages* codePages = nullptr;
-};
-/// Main thread. Whoever installs a service keeps its objects.
-MultiLanguage multiLanguage();
-void setMultiLanguage(const MultiLanguage& service);
 } // namespace windows

@@ -1,62 +1,62 @@
 #include "capture/text/GsFontLinker.h"
 #include "host/ZxDbHostApplicationServices.h"
+#include "render/text/FontFace.h"
 #include "render/text/TextGlobalSetting.h"
-#include "windows/MemoryDeviceContext.h"
+#include "render/text/TextUtilities.h"
 
 #include <gtest/gtest.h>
 
-namespace {
+using VYR::Text::FontFace;
+using VYR::Text::TextStyle;
+using VYR::Text::TextUtilities;
 
-/// Every font has Latin letters only; all others come from one font.
-struct Fonts : IMLangFontLink2, IMLangCodePages {
-    int mapped = 0;
+/// Hebrew is what this font lacks and another one of the same package has.
+static TextStyle narrowStyle() {
+    TextStyle style;
+    style.FontName = L"DejaVu Sans Mono";
+    return style;
+}
 
-    bool GetStrCodePages(const wchar_t* text, int length, uint32_t, uint32_t& mask, int& runLength) override {
-        const auto maskOf = [](wchar_t c) { return c < 0x250 ? 1u : 2u; };
-        mask = maskOf(text[0]);
-        for (runLength = 1; runLength < length && maskOf(text[runLength]) == mask; ++runLength) {
-        }
-        return true;
-    }
-    bool GetFontCodePages(HDC, const LOGFONTW&, uint32_t& mask) override {
-        mask = 1;
-        return true;
-    }
-    bool MapFont(HDC, const LOGFONTW&, uint32_t, LOGFONTW& font) override {
-        ++mapped;
-        font.faceName = L"Other";
-        font.weight = 700;
-        return true;
-    }
-};
-
-} // namespace
-
-TEST(GsFontLinker, findsFontsForWhatTheOwnOneLacks) {
-    Fonts fonts;
-    const windows::MultiLanguage former = windows::multiLanguage();
-    windows::setMultiLanguage({&fonts, &fonts});
-    GsFontLinker linker;
-    windows::MemoryDeviceContext context(1, 1);
+TEST(FontLinker, findsFontsForWhatTheOwnOneLacks) {
     struct Case {
         const wchar_t* text;
-        int runLength;
-        const wchar_t* font;
+        int together;
+        bool isOwn = true;
     };
-    for (const Case& c : std::initializer_list<Case>{{L"Latin", 5, L"Own"},
-                                                     {L"\u4E2D\u4E2Dab", 2, L"Other"},
-                                                     {L"\u4E2Da", 1, L"Other"},
-                                                     {L"\uE200\uE201ab", 2, L"Own"},
-                                                     {L"ab\uE200", 2, L"Own"}}) {
-        LOGFONTW font;
-        font.faceName = L"Own";
-        int run = 0;
-        EXPECT_EQ(linker.nextRun(&context, c.text, int(std::wcslen(c.text)), run, font), font.faceName != L"Own");
-        EXPECT_EQ(run, c.runLength);
-        EXPECT_EQ(font.faceName, c.font);
+    for (const Case& c : {Case{L"Latin 12", 8},
+                          {L"\x05D7\x05D3 (1)", 2, false},
+                          {L"12 \x05D7", 3},
+                          {L"a\x05B8\x05D7", 2},             // accents stay with their letters
+                          {L"\x05D7\x0301\x05D3", 3, false}, // be they in one font or the other
+                          {L"\xE200\xE201\nab", 5}}) {
+        SCOPED_TRACE(testing::PrintToString(std::wstring(c.text)));
+        const TextStyle own = narrowStyle();
+        TextStyle style = own;
+        EXPECT_EQ(splitTextByFontLink(c.text, int(std::wcslen(c.text)), style), c.together);
+        EXPECT_EQ(style.FontName == own.FontName, c.isOwn);
+        EXPECT_EQ(c.isOwn || TextUtilities::HasGlyph(style, c.text[0]), true);
+        EXPECT_NEAR(style.Height / TextUtilities::CapHeightToHeight(style, 1),
+                    own.Height / TextUtilities::CapHeightToHeight(own, 1), 1e-4);
     }
-    EXPECT_EQ(fonts.mapped, 1) << "known from then on";
-    windows::setMultiLanguage(former);
+}
+
+TEST(FontFace, isTheOneThatIsNamedThenTheHostsThenAnyOther) {
+    ZxDbHostApplicationServices* const former = zxdbHostApplicationServices();
+    ZxDbHostApplicationServices services;
+    zxdbSetHostApplicationServices(&services);
+    installFontAlternate();
+    const auto find = [](const wchar_t* name) {
+        TextStyle style;
+        style.FontName = name;
+        return FontFace::Find(style);
+    };
+    EXPECT_EQ(find(L"DEJAVU SANS MONO"), find(L"DejaVu Sans Mono"));
+    EXPECT_NE(find(L"DejaVu Sans Mono"), find(L"DejaVu Serif"));
+    EXPECT_NE(find(L"Unheard Of"), nullptr);
+    services.setAlternateFont(L"DejaVu Serif");
+    EXPECT_EQ(find(L"Unheard Of"), find(L"DejaVu Serif"));
+    EXPECT_NE(find(L"DejaVu Sans Mono"), find(L"DejaVu Serif"));
+    zxdbSetHostApplicationServices(former);
 }
 
 TEST(FontAlternate, isTheOneThatTheHostNames) {

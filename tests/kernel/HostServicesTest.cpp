@@ -13,6 +13,7 @@
 
 #include <cmath>
 #include <filesystem>
+#include <numbers>
 #include <stdexcept>
 #include <unistd.h>
 
@@ -218,6 +219,20 @@ TEST_P(HostServicesTest, TextsAreMeasuredAsTheyAreDrawn) {
     EXPECT_GT(width(L"nnnn", L"DejaVu Sans10000034", 4), 4 * one);                   // coded: bold
     EXPECT_NEAR(width(L"nnnn", L"DejaVu Sans Condensed", 4), 3.6 * one, 0.02 * one); // a narrow face of that family
     EXPECT_GT(width(L"n", (std::wstring(5000, L'x') + L"10000034").c_str(), 1), 0);
+
+    // The ink reaches as far as it is drawn, though the last letter comes from another font behind a blank.
+    const auto inkEnd = [&](const wchar_t* text, const wchar_t* font, double slant) {
+        ZxGePoint3d corners[4];
+        style.values[4] = slant;
+        services->textExtents(text, font, !std::wcsstr(font, L".shx"), style, 1, 0, 100, corners, nullptr, nullptr);
+        return corners[2];
+    };
+    const wchar_t* const narrow = L"DejaVu Sans Mono"; // lacks Hebrew
+    EXPECT_GT(inkEnd(L"n \x05D7", narrow, 0).x, width(L"n ", narrow, 2) + 0.5 * inkEnd(L"\x05D7", narrow, 0).x);
+    for (const wchar_t* slanted : {L"DejaVu Sans", L"txt.shx"}) { // by degrees
+        const ZxGePoint3d upright = inkEnd(L"H", slanted, 0);
+        EXPECT_NEAR(inkEnd(L"H", slanted, 20).x, upright.x + upright.y * std::tan(20 * std::numbers::pi / 180), 0.1);
+    }
 
     ZxGsFontRecord font;
     font.face = L"DejaVu Sans";

@@ -1,20 +1,15 @@
 #include "render/text/FontFace.h"
 
 #include <GL/glu.h>
+#include <fontconfig/fontconfig.h>
 #include <ft2build.h>
 #include FT_FREETYPE_H
 #include FT_BBOX_H
 #include FT_OUTLINE_H
-#include FT_SFNT_NAMES_H
-#include FT_TRUETYPE_IDS_H
-#include FT_TRUETYPE_TABLES_H
 #include <hb-ft.h>
 #include <hb-ot.h>
 
 #include <algorithm>
-#include <cstdlib>
-#include <cwctype>
-#include <filesystem>
 #include <map>
 #include <mutex>
 #include <unordered_map>
@@ -137,6 +132,8 @@ public:
         hb_face_destroy(shaped);
         hb_ot_font_set_funcs(mShaper);
         hb_font_set_scale(mShaper, UnitsPerEm, UnitsPerEm);
+        if (const FT_Long weight = face->face_index >> 16)
+            hb_font_set_var_named_instance(mShaper, static_cast<unsigned>(weight - 1));
     }
     ~FileFace() override {
         std::lock_guard lock(FontLock());
@@ -295,159 +292,175 @@ private:
     std::unordered_map<std::uint32_t, float> mKerning; ///< what a pair of plain characters lies closer or farther
 };
 
-std::wstring Lower(std::wstring text) {
-    for (wchar_t& c : text)
-        c = static_cast<wchar_t>(std::towlower(static_cast<std::wint_t>(c)));
-    return text;
-}
-
-class FontList {
+/// What fonts this machine has, what stands in for others and which signs each holds is fontconfig's knowledge. Its
+/// answers are kept.
+class MachineFonts {
 public:
-    static FontList& Get() {
-        static FontList list;
-        return list;
+    static MachineFonts& Get() {
+        static MachineFonts fonts;
+        return fonts;
     }
 
-    std::shared_ptr<FontFace> Find(const std::wstring& family, bool bold, bool italic) {
-        const Entry* best = nullptr;
-        int worst = 0;
-        for (Entry& entry : mEntries) {
-            if (entry.Family != family)
-                continue;
-            const int difference = 2 * (entry.Bold != bold) + (entry.Italic != italic) + (entry.Plain ? 0 : 4);
-            if (!best || difference < worst) {
-                best = &entry;
-                worst = difference;
-            }
+    struct Answer {
+        std::shared_ptr<FontFace> Face; ///< null when there are no fonts at all
+        bool IsOwn = false;             ///< of the family that was asked for
+    };
+    /// The name may have others behind a comma.
+    const Answer& Find(const std::wstring& name, bool bold, bool italic) {
+        const auto [known, isNew] = mAnswers[2 * bold + italic].try_emplace(name);
+        if (!isNew)
+            return known->second;
+        Answer& answer = known->second;
+        const std::string family = FamilyOf(name);
+        FcResult result;
+        const Pattern asked = Ask(family, bold, italic),
+                      found(FcFontSetMatch(mConfig, &mFonts, 1, asked.get(), &result));
+        if (!found)
+            return answer;
+        answer.Face = Open(found.get());
+        for (int i = 0; !answer.IsOwn; ++i) {
+            FcChar8* own;
+            if (FcPatternGetString(found.get(), FC_FAMILY, i, &own) != FcResultMatch)
+                break;
+            answer.IsOwn = FcStrCmpIgnoreCase(own, Text(family)) == 0;
         }
-        if (!best)
-            return nullptr;
-        std::shared_ptr<FontFace>& open = mOpen[best->Path];
-        FT_Face face;
-        if (!open && FT_New_Face(mLibrary, best->Path.c_str(), 0, &face) == 0)
-            open = std::make_shared<FileFace>(face);
-        return open;
+        return answer;
     }
-    /// Plain faces first, whatever their order.
-    const std::wstring& FamilyWith(wchar_t character) {
-        const auto [known, isNew] = mFamilies.try_emplace(character);
-        for (const bool plain : {true, false})
-            for (const Entry& entry : mEntries)
-                if (isNew && known->second.empty() && (entry.Plain && !entry.Bold && !entry.Italic) == plain)
-                    if (const auto face = Find(entry.Family, entry.Bold, entry.Italic);
-                        face && face->HasGlyph(character))
-                        known->second = entry.Family;
+
+    const KString& FamilyWith(wchar_t character, const std::wstring& name) {
+        Others& others = mOthers[name];
+        const auto [known, isNew] = others.Families.try_emplace(character);
+        if (!isNew)
+            return known->second;
+        if (!others.Fonts) {
+            FcResult result;
+            others.Fonts.reset(
+                FcFontSetSort(mConfig, &mFonts, 1, Ask(FamilyOf(name), false, false).get(), FcTrue, nullptr, &result));
+        }
+        for (int i = 0; others.Fonts && i < others.Fonts->nfont; ++i) {
+            FcPattern* font = others.Fonts->fonts[i];
+            FcCharSet* characters;
+            FcChar8* family;
+            if (FcPatternGetCharSet(font, FC_CHARSET, 0, &characters) != FcResultMatch ||
+                !FcCharSetHasChar(characters, static_cast<FcChar32>(character)) ||
+                FcPatternGetString(font, FC_FAMILY, 0, &family) != FcResultMatch)
+                continue;
+            FcChar32 letter;
+            for (int length; *family && (length = FcUtf8ToUcs4(family, &letter, 4)) > 0; family += length)
+                known->second += static_cast<wchar_t>(letter);
+            break;
+        }
         return known->second;
     }
-    std::wstring First() const { return mEntries.empty() ? std::wstring() : mEntries.front().Family; }
 
 private:
-    struct Entry {
-        std::wstring Family;
-        bool Bold, Italic, Plain;
-        std::string Path;
+    using Pattern = std::unique_ptr<FcPattern, decltype([](FcPattern* pattern) { FcPatternDestroy(pattern); })>;
+    using FontSet = std::unique_ptr<FcFontSet, decltype([](FcFontSet* fonts) { FcFontSetDestroy(fonts); })>;
+    struct Others {
+        FontSet Fonts; ///< those that hold more than the ones before them, the most alike first
+        std::unordered_map<wchar_t, KString> Families;
     };
 
-    FontList() {
+    MachineFonts() : mConfig(FcConfigReference(nullptr)) {
         if (FT_Init_FreeType(&mLibrary) != 0)
             return;
-        std::vector<std::filesystem::path> folders{"/usr/share/fonts", "/usr/local/share/fonts"};
-        if (const char* home = std::getenv("HOME"))
-            folders.emplace_back(std::filesystem::path(home) / ".fonts");
-        for (const std::filesystem::path& folder : folders) {
-            std::error_code error;
-            for (std::filesystem::recursive_directory_iterator file(folder, error), end; !error && file != end;
-                 file.increment(error))
-                Add(file->path().string());
+        for (const FcSetName set : {FcSetSystem, FcSetApplication}) {
+            const FcFontSet* fonts = mConfig ? FcConfigGetFonts(mConfig, set) : nullptr;
+            for (int i = 0; fonts && i < fonts->nfont; ++i)
+                if (IsUsable(fonts->fonts[i]))
+                    FcFontSetAdd(mFonts, fonts->fonts[i]);
         }
-        std::sort(mEntries.begin(), mEntries.end(), [](const Entry& a, const Entry& b) {
-            return std::tie(a.Family, a.Path) < std::tie(b.Family, b.Path);
-        });
-        if (mEntries.empty())
+        if (mFonts->nfont == 0)
             Devices::Sys::Error(L"there are no fonts on this machine, so texts in TrueType fonts are missing");
     }
 
-    void Add(const std::string& path) {
-        const std::string ending = path.size() > 4 ? path.substr(path.size() - 4) : std::string();
-        FT_Face face;
-        if ((ending != ".ttf" && ending != ".otf" && ending != ".ttc") ||
-            FT_New_Face(mLibrary, path.c_str(), 0, &face) != 0)
-            return;
-        if (face->family_name && FT_IS_SCALABLE(face)) {
-            const std::string family = face->family_name, style = face->style_name ? face->style_name : "";
-            const bool plain = style.find("Condensed") == std::string::npos && style.find("Light") == std::string::npos;
-            const Entry entry{Lower(std::wstring(family.begin(), family.end())),
-                              (face->style_flags & FT_STYLE_FLAG_BOLD) != 0,
-                              (face->style_flags & FT_STYLE_FLAG_ITALIC) != 0, plain, path};
-            mEntries.push_back(entry);
-            if (const std::wstring own = OwnFamily(face); !own.empty() && own != entry.Family)
-                mEntries.push_back({own, entry.Bold, entry.Italic, plain, path});
-        }
-        FT_Done_Face(face);
+    /// One with outlines and tables for shaping. Those whose weight can be chosen come once more for each of their
+    /// weights.
+    static bool IsUsable(FcPattern* font) {
+        FcChar8* format;
+        FcBool hasOutlines = FcFalse, isVariable = FcFalse;
+        FcPatternGetBool(font, FC_OUTLINE, 0, &hasOutlines);
+        FcPatternGetBool(font, FC_VARIABLE, 0, &isVariable);
+        return hasOutlines && !isVariable && FcPatternGetString(font, FC_FONTFORMAT, 0, &format) == FcResultMatch &&
+               (FcStrCmp(format, Text("TrueType")) == 0 || FcStrCmp(format, Text("CFF")) == 0);
     }
 
-    /// The one that programs list, in which there are only bold and slanted faces beside the regular one: narrow ones
-    /// have another.
-    static std::wstring OwnFamily(FT_Face face) {
-        FT_SfntName name;
-        for (FT_UInt i = 0; i < FT_Get_Sfnt_Name_Count(face); ++i) {
-            if (FT_Get_Sfnt_Name(face, i, &name) != 0 || name.name_id != TT_NAME_ID_FONT_FAMILY ||
-                name.platform_id != TT_PLATFORM_MICROSOFT || name.language_id != TT_MS_LANGID_ENGLISH_UNITED_STATES)
-                continue;
-            std::wstring family;
-            for (FT_UInt at = 0; at + 1 < name.string_len; at += 2)
-                family += static_cast<wchar_t>(name.string[at] << 8 | name.string[at + 1]);
-            return Lower(family);
+    static const FcChar8* Text(const std::string& text) { return reinterpret_cast<const FcChar8*>(text.c_str()); }
+    static std::string FamilyOf(const std::wstring& name) {
+        std::string family;
+        for (const wchar_t letter : name.substr(0, name.find(L','))) {
+            FcChar8 bytes[FC_UTF8_MAX_LEN];
+            family.append(reinterpret_cast<char*>(bytes),
+                          static_cast<std::size_t>(FcUcs4ToUtf8(static_cast<FcChar32>(letter), bytes)));
         }
-        return {};
+        return family;
+    }
+    Pattern Ask(const std::string& family, bool bold, bool italic) const {
+        Pattern pattern(FcPatternCreate());
+        FcPatternAddString(pattern.get(), FC_FAMILY, Text(family));
+        FcPatternAddInteger(pattern.get(), FC_WEIGHT, bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
+        FcPatternAddInteger(pattern.get(), FC_SLANT, italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
+        FcConfigSubstitute(mConfig, pattern.get(), FcMatchPattern);
+        FcDefaultSubstitute(pattern.get());
+        return pattern;
+    }
+
+    std::shared_ptr<FontFace> Open(FcPattern* font) {
+        FcChar8* path;
+        int index = 0;
+        if (FcPatternGetString(font, FC_FILE, 0, &path) != FcResultMatch)
+            return nullptr;
+        FcPatternGetInteger(font, FC_INDEX, 0, &index);
+        std::shared_ptr<FontFace>& open = mOpen[{reinterpret_cast<char*>(path), index}];
+        FT_Face face;
+        if (!open && FT_New_Face(mLibrary, reinterpret_cast<char*>(path), index, &face) == 0)
+            open = std::make_shared<FileFace>(face);
+        return open;
     }
 
     FT_Library mLibrary = nullptr;
-    std::vector<Entry> mEntries;
-    std::map<std::string, std::shared_ptr<FontFace>> mOpen;
-    std::map<wchar_t, std::wstring> mFamilies; ///< with characters that were asked for
+    FcConfig* mConfig;
+    FcFontSet* mFonts = FcFontSetCreate();
+    std::unordered_map<std::wstring, Answer> mAnswers[4]; ///< upright, slanted, bold, both
+    std::unordered_map<std::wstring, Others> mOthers;
+    std::map<std::pair<std::string, int>, std::shared_ptr<FontFace>> mOpen;
 };
 
 } // namespace
 
-KString FontFace::FamilyWith(wchar_t character) {
+KString FontFace::FamilyWith(wchar_t character, const TextStyle& style) {
     std::lock_guard lock(FontLock());
-    return FontList::Get().FamilyWith(character);
+    return MachineFonts::Get().FamilyWith(character, style.FontName);
+}
+
+bool FontFace::IsSign(wchar_t character) {
+    switch (hb_unicode_general_category(hb_unicode_funcs_get_default(), static_cast<hb_codepoint_t>(character))) {
+    case HB_UNICODE_GENERAL_CATEGORY_CONTROL:
+    case HB_UNICODE_GENERAL_CATEGORY_FORMAT:
+    case HB_UNICODE_GENERAL_CATEGORY_SPACING_MARK:
+    case HB_UNICODE_GENERAL_CATEGORY_ENCLOSING_MARK:
+    case HB_UNICODE_GENERAL_CATEGORY_NON_SPACING_MARK:
+        return false;
+    default:
+        return true;
+    }
 }
 
 std::shared_ptr<FontFace> FontFace::Find(const TextStyle& style) {
     std::lock_guard lock(FontLock());
-    FontList& fonts = FontList::Get();
+    MachineFonts& fonts = MachineFonts::Get();
     const bool bold = style.Weight >= 600, italic = style.Italic != 0;
-    // Texts of one style come in a row.
-    struct Found {
-        std::wstring Name;
-        bool Bold = false, Italic = false;
-        std::shared_ptr<FontFace> Face;
-    };
-    static Found last;
-    if (last.Face && last.Bold == bold && last.Italic == italic && last.Name == style.FontName)
-        return last.Face;
-    std::wstring name = style.FontName.substr(0, style.FontName.find(L','));
-    if (auto face = fonts.Find(Lower(name), bold, italic)) {
-        last = {style.FontName, bold, italic, face};
-        return face;
-    }
+    const MachineFonts::Answer& found = fonts.Find(style.FontName, bold, italic);
+    if (found.IsOwn)
+        return found.Face;
     if (AFontAlternate* alternate = TextGlobalSetting::GetFontDeviceSetting().FontAlternateFunction()) {
-        AFontAlternate::Result result{name};
+        AFontAlternate::Result result{style.FontName.substr(0, style.FontName.find(L','))};
         int kind = style.ShapeFont ? 2 : 1;
         if (alternate->Query(kind, &result, nullptr, nullptr))
-            if (auto face = fonts.Find(Lower(result.Name), bold, italic))
-                return face;
+            if (const MachineFonts::Answer& other = fonts.Find(result.Name, bold, italic); other.IsOwn)
+                return other.Face;
     }
-    name = Lower(name);
-    const auto has = [&](const wchar_t* part) { return name.find(part) != std::wstring::npos; };
-    const wchar_t* substitute = has(L"courier") || has(L"mono") || has(L"consol") ? L"dejavu sans mono"
-                                : has(L"times") || has(L"serif") || has(L"roman") || has(L"georgia") ? L"dejavu serif"
-                                                                                                     : L"dejavu sans";
-    if (auto face = fonts.Find(substitute, bold, italic))
-        return face;
-    return fonts.Find(fonts.First(), bold, italic);
+    return found.Face;
 }
 
 } // namespace VYR::Text

@@ -16,8 +16,10 @@ class FontFace {
 public:
     /// The face for a style, or the best substitute; null when there are no fonts at all.
     static std::shared_ptr<FontFace> Find(const TextStyle&);
-    /// A family that has the character; empty when there is none.
-    static KString FamilyWith(wchar_t);
+    /// The family most like the style's that has the character; empty when there is none.
+    static KString FamilyWith(wchar_t, const TextStyle&);
+    /// Accents, joiners and control characters are none: they go with the character before them.
+    static bool IsSign(wchar_t);
     virtual ~FontFace() = default;
 
     struct Shape {

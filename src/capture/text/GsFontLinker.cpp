@@ -4,10 +4,13 @@
 #include "render/text/FontFace.h"
 #include "render/text/TextGlobalSetting.h"
 #include "render/text/TextUtilities.h"
-#include "windows/MemoryDeviceContext.h"
 
 #include <algorithm>
 #include <cwctype>
+
+using VYR::Text::FontFace;
+using VYR::Text::TextStyle;
+using VYR::Text::TextUtilities;
 
 namespace {
 
@@ -44,88 +47,26 @@ void installFontAlternate() {
         setting.FontAlternateFunction(new FontAlternate);
 }
 
-HDC fontContext() {
-    static windows::MemoryDeviceContext context(1, 1);
-    return &context;
-}
-
 uint8_t normalizeFontCharset(int32_t charset) {
     constexpr int32_t known[] = {0, 2, 77, 128, 129, 130, 134, 136, 161, 162, 163, 177, 178, 186, 204, 222, 238, 255};
     return std::ranges::binary_search(known, charset) ? uint8_t(charset) : 1;
 }
 
-GsFontLinker& GsFontLinker::get() {
-    static GsFontLinker linker;
-    return linker;
-}
-
-bool GsFontLinker::connect() {
-    if (!m_service.fontLink || !m_service.codePages)
-        m_service = windows::multiLanguage();
-    return m_service.fontLink && m_service.codePages;
-}
-
-bool GsFontLinker::codePagesOf(HDC context, const LOGFONTW& font, uint32_t& mask) {
-    if (const auto known = m_codePages.find(font.faceName); known != m_codePages.end()) {
-        mask = known->second;
-        return true;
-    }
-    mask = 0;
-    if (!m_service.fontLink->GetFontCodePages(context, font, mask) || mask == 0)
-        return false;
-    m_codePages.emplace(font.faceName, mask);
-    return true;
-}
-
-/// Code pages tell which letters a font has, but of signs each font has others.
-static bool splitAtMissingSigns(const wchar_t* text, int& runLength, LOGFONTW& font) {
-    const auto familyFor = [&](wchar_t c) -> std::wstring { // empty: the font's own
-        VYR::Text::TextStyle style;
-        style.FontName = font.faceName;
-        constexpr wchar_t kFirstSign = 0x80;
-        return c < kFirstSign || VYR::Text::TextUtilities::HasGlyph(style, c) ? std::wstring()
-                                                                              : VYR::Text::FontFace::FamilyWith(c);
+int splitTextByFontLink(const wchar_t* text, int length, TextStyle& style) {
+    const auto own = FontFace::Find(style);
+    if (!own || length <= 0)
+        return length;
+    const auto familyFor = [&](wchar_t c) { // empty: the font's own
+        return own->HasGlyph(c) || isPrivate(c) || !FontFace::IsSign(c) ? VYR::Text::KString()
+                                                                        : FontFace::FamilyWith(c, style);
     };
-    const std::wstring family = familyFor(*text);
-    int together = 1;
-    while (together < runLength && familyFor(text[together]) == family)
-        ++together;
-    runLength = together;
-    if (!family.empty())
-        font.faceName = family;
-    return !family.empty();
-}
-
-bool GsFontLinker::nextRun(HDC context, const wchar_t* text, int length, int& runLength, LOGFONTW& font) {
-    runLength = length;
-    if (!context || !connect() || font.faceName.empty())
-        return false;
-    if (length > 0 && isPrivate(*text)) {
-        runLength = int(std::find_if_not(text, text + length, isPrivate) - text);
-        return false;
+    const VYR::Text::KString family = familyFor(*text);
+    const wchar_t* const end =
+        std::find_if(text + 1, text + length, [&](wchar_t c) { return familyFor(c) != family && FontFace::IsSign(c); });
+    if (!family.empty()) {
+        const float capitals = style.Height / TextUtilities::CapHeightToHeight(style, 1);
+        style.FontName = family;
+        style.Height = TextUtilities::CapHeightToHeight(style, capitals);
     }
-    uint32_t known = 0, needed = 0;
-    int covered = 0;
-    if (!codePagesOf(context, font, known) ||
-        !m_service.codePages->GetStrCodePages(text, runLength, known, needed, covered))
-        return false;
-    runLength = std::clamp(covered, 1, runLength); // a run without characters would never end
-    runLength = int(std::find_if(text, text + runLength, isPrivate) - text);
-    if (needed == 0 || (needed & known))
-        return splitAtMissingSigns(text, runLength, font);
-    auto fallback = m_fallbacks.find({font.faceName, needed});
-    if (fallback == m_fallbacks.end()) {
-        LOGFONTW mapped;
-        if (!m_service.fontLink->MapFont(context, font, needed, mapped))
-            return false;
-        fallback = m_fallbacks.emplace(std::pair(font.faceName, needed), std::move(mapped)).first;
-    }
-    const LOGFONTW& other = fallback->second;
-    font.faceName = other.faceName;
-    font.weight = other.weight;
-    font.italic = other.italic;
-    font.charSet = other.charSet;
-    font.pitchAndFamily = other.pitchAndFamily;
-    splitAtMissingSigns(text, runLength, font);
-    return true;
+    return int(end - text);
 }

@@ -69,8 +69,9 @@ std::vector<GsTextRuns::Run> GsTextRuns::inShownOrder(std::vector<Run> written) 
     for (const windows::ShownRun& run : windows::shownRuns(text))
         for (size_t i = 0; i < run.text.size(); ++i) {
             const Run& part = *partOf[size_t(run.places[i])];
-            if (shown.empty() || shown.back().underline != part.underline || shown.back().overline != part.overline)
-                shown.push_back({{}, part.underline, part.overline, {}});
+            if (shown.empty() || shown.back().style.Underline != part.style.Underline ||
+                shown.back().style.Overline != part.style.Overline)
+                shown.push_back({{}, part.style, {}});
             shown.back().text += run.text[i];
         }
     return shown;
@@ -89,40 +90,38 @@ std::optional<GsTextRuns> GsTextRuns::make(const ZxGePoint3d& position, const Zx
     runs.m_position = position;
     runs.m_normal = normal;
     runs.m_direction = direction;
-    runs.m_size = float(style.textSize());
-    runs.m_style = renderStyle(style, typeface.font);
     runs.m_textFlags = (style.isUpsideDown() ? GsTextDrawable::kUpsideDown : 0) |
                        (style.isBackward() ? GsTextDrawable::kBackward : 0) |
                        (style.isVertical() ? GsTextDrawable::kVertical : 0);
     runs.m_drawFlags = drawFlags;
 
     std::wstring shown(text, wcsnlen(text, uint32_t(length)));
+    TextStyle look = renderStyle(style, typeface.font);
     bool underline = style.isUnderlined(), overline = style.isOverlined();
-    if (raw && starts) {
-        runs.m_starts.assign(starts, starts + shown.size());
-        runs.m_runs.push_back({std::move(shown), underline, overline, {}});
-        return runs;
-    }
-    std::vector<Run> written;
+    std::vector<Run> parts;
     wchar_t* rest = shown.data();
     auto count = int32_t(shown.size());
     for (bool more = true; more;) {
-        const bool under = underline, over = overline;
+        look.Underline = underline;
+        look.Overline = overline;
         int32_t left = count;
         uint32_t resume = 0;
         more = !raw && parseTextControlCodes(rest, left, resume, style.isVertical(), underline, overline);
-        written.push_back({std::wstring(rest, more ? std::wcslen(rest) : size_t(left)), under, over, {}});
+        parts.push_back({std::wstring(rest, more ? std::wcslen(rest) : size_t(left)), look, {}});
         rest += resume;
         count -= int32_t(resume);
     }
-    for (const Run& part : inShownOrder(std::move(written)))
+    const bool isPlaced = raw && starts;
+    if (!isPlaced)
+        parts = inShownOrder(std::move(parts));
+    for (const Run& part : parts)
         for (int begin = 0, together = 0; begin < int(part.text.size()); begin += together) {
-            LOGFONTW font = typeface.font;
-            together = int(part.text.size()) - begin;
-            const bool isLinked =
-                GsFontLinker::get().nextRun(fontContext(), part.text.c_str() + begin, together, together, font);
-            runs.m_runs.push_back({part.text.substr(size_t(begin), size_t(together)), part.underline, part.overline,
-                                   isLinked ? font.faceName : std::wstring()});
+            Run& run = runs.m_runs.emplace_back();
+            run.style = part.style;
+            together = splitTextByFontLink(part.text.c_str() + begin, int(part.text.size()) - begin, run.style);
+            run.text = part.text.substr(size_t(begin), size_t(together));
+            if (isPlaced)
+                run.starts.assign(starts + begin, starts + begin + together);
         }
     return runs;
 }
@@ -136,22 +135,16 @@ void GsTextRuns::draw(const std::function<void(GsPtr<GsTextDrawable>)>& add) con
         along = along * -1.0;
     ZxGePoint3d position = m_position;
     for (const Run& run : m_runs) {
-        TextStyle style = m_style;
-        style.Underline = run.underline;
-        style.Overline = run.overline;
-        if (!run.fontName.empty()) {
-            style.FontName = run.fontName;
-            style.Height = TextUtilities::CapHeightToHeight(style, m_size);
+        if (!run.starts.empty()) {
+            add(new GsBoundTextDrawable(position, m_normal, m_direction, run.text, m_textFlags, run.style, m_drawFlags,
+                                        run.starts));
+            continue;
         }
-        if (!m_starts.empty())
-            add(new GsBoundTextDrawable(position, m_normal, m_direction, run.text, m_textFlags, style, m_drawFlags,
-                                        m_starts));
-        else
-            add(new GsTextDrawable(position, m_normal, m_direction, run.text, m_textFlags, style, m_drawFlags));
+        add(new GsTextDrawable(position, m_normal, m_direction, run.text, m_textFlags, run.style, m_drawFlags));
         if (&run == &m_runs.back())
             break;
         VYR::Objects::SBox2 box;
-        if (TextUtilities::GetTextExtents(style, false, false, !vertical, run.text.c_str(), 1, 0,
+        if (TextUtilities::GetTextExtents(run.style, false, false, !vertical, run.text.c_str(), 1, 0,
                                           VYR::Text::TextGlobalSetting::Misc[0] != 0, nullptr, &box))
             position = position + along * double(box.maxX);
     }

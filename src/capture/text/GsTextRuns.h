@@ -24,24 +24,22 @@ struct GsTextRuns {
                                           const ZxGeVector3d& direction, const wchar_t* text, int32_t length, bool raw,
                                           const ZxGiTextStyle& style, const double* starts, uint32_t drawFlags);
 
-    /// Makes a drawable for each run that has one look and font, placed behind the one before.
+    /// Makes a drawable for each run, placed behind the one before.
     void draw(const std::function<void(GsPtr<GsTextDrawable>)>& add) const;
 
 private:
+    /// What has one look and font.
     struct Run {
         std::wstring text;
-        bool underline = false, overline = false;
-        VYR::Text::KString fontName; ///< empty: that of the style
+        VYR::Text::TextStyle style;
+        std::vector<float> starts; ///< of its characters, when the host gave them
     };
     static std::vector<Run> inShownOrder(std::vector<Run> written);
 
     std::vector<Run> m_runs;
     ZxGePoint3d m_position;
     ZxGeVector3d m_normal, m_direction;
-    VYR::Text::TextStyle m_style;
-    float m_size = 0; ///< of capitals
     uint32_t m_textFlags = 0, m_drawFlags = 0;
-    std::vector<float> m_starts;
 };
 
 /// Shape fonts: from the frame of the host's text engine, in which a text of height 1 runs along x, into the model.

@@ -8,9 +8,11 @@
 #include "host/ZxGiTextStyle.h"
 #include "render/text/TextGlobalSetting.h"
 #include "render/text/TextUtilities.h"
+#include "windows/TextServices.h"
 
 #include <algorithm>
 #include <cwctype>
+#include <numbers>
 #include <numeric>
 #include <string_view>
 
@@ -77,16 +79,10 @@ double useFallback(TextStyle& style) {
 using Box = VYR::Objects::SBox2;
 
 /// Runs lie side by side.
-void appendRun(Box& whole, const Box& run) {
-    if (whole.minX > whole.maxX) {
-        whole = run;
-        return;
-    }
-    const float width = whole.maxX - whole.minX + std::max(0.0f, run.maxX - run.minX);
-    whole.minX = std::min(whole.minX, run.minX);
-    whole.minY = std::min(whole.minY, run.minY);
-    whole.maxX = whole.minX + width;
-    whole.maxY = std::max(whole.maxY, run.maxY);
+void appendRun(Box& whole, const Box& run, float start) {
+    if (run.minX <= run.maxX)
+        whole = {std::min(whole.minX, start + run.minX), std::min(whole.minY, run.minY),
+                 std::max(whole.maxX, start + run.maxX), std::max(whole.maxY, run.maxY)};
 }
 
 /// Shape fonts are drawn by the host's text engine, so that it alone knows how large they are.
@@ -151,7 +147,7 @@ void measureText(const wchar_t* text, const wchar_t* fontName, bool trueType, co
         shapes.setTextSize(record.values[0]);
         shapes.setXScale(widthFactor);
         shapes.setTrackingPercent(record.values[1]);
-        shapes.setObliquingAngle(record.values[4]);
+        shapes.setObliquingAngle(record.values[4] * std::numbers::pi / 180);
         measureShapeText(run, shapes, withInk, ink, cells, advances);
         writeCorners(inkBox, ink);
         writeCorners(box, cells);
@@ -163,29 +159,34 @@ void measureText(const wchar_t* text, const wchar_t* fontName, bool trueType, co
     style.Underline = (record.flags & kUnderline) != 0;
     style.Overline = (record.flags & kOverline) != 0;
 
-    LOGFONTW face;
-    face.faceName = style.FontName;
-    face.weight = style.Weight;
-    face.italic = style.Italic != 0;
-    face.charSet = uint8_t(style.CharSet);
-    for (int begin = 0, together = 0; begin < int(run.size()); begin += together) {
-        together = int(run.size()) - begin;
-        LOGFONTW font = face;
+    std::wstring shown;
+    std::vector<size_t> places;
+    for (const windows::ShownRun& part : windows::shownRuns(run)) {
+        shown += part.text;
+        places.insert(places.end(), part.places.begin(), part.places.end());
+    }
+    std::vector<double> widths(shown.size());
+    float end = 0;
+    for (int begin = 0, together = 0; begin < int(shown.size()); begin += together) {
         TextStyle runStyle = style;
-        if (GsFontLinker::get().nextRun(fontContext(), run.c_str() + begin, together, together, font))
-            runStyle.FontName = font.faceName;
-        const VYR::Text::TextString string(run.c_str() + begin, together);
+        together = splitTextByFontLink(shown.c_str() + begin, int(shown.size()) - begin, runStyle);
+        const VYR::Text::TextString string(shown.c_str() + begin, together);
         Box runInk = empty, runCells = empty;
         const auto measure = [&](double width) {
-            return TextUtilities::GetTextExtents(runStyle, false, false, true, string, float(width), withInk,
+            return TextUtilities::GetTextExtents(runStyle, false, false, true, string, float(width), 0,
                                                  TextGlobalSetting::Misc[0], &runInk, &runCells,
-                                                 advances ? advances + begin : nullptr);
+                                                 &widths[size_t(begin)]);
         };
         if (!measure(widthFactor))
             measure(useFallback(runStyle));
-        appendRun(ink, runInk);
-        appendRun(cells, runCells);
+        appendRun(ink, runInk, end);
+        appendRun(cells, runCells, end);
+        end += std::max(0.0f, runCells.maxX);
     }
+    if (withInk && ink.minX <= ink.maxX)
+        cells = ink;
+    for (size_t i = 0; advances && i < places.size(); ++i)
+        advances[places[i]] = widths[i];
     if (advances)
         advances[run.size()] = TextUtilities::GetFontEmSquareSize(style);
     writeCorners(inkBox, ink);
