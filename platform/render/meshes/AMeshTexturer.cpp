@@ -76,9 +76,12 @@ int AMeshTexturer::Run() {
     const auto placeOf = [&](std::uint32_t vertex) { return mMatrix.TransformPoint(mesh.Position(vertex)); };
     const bool apart = ByFace() && mPrimitiveKind >= kTriangleList;
     if (apart) {
+        const auto along = [&](int axis) { return float3(mMatrix.m[axis][0], mMatrix.m[axis][1], mMatrix.m[axis][2]); };
+        const bool isMirrored = Dot(Cross(along(0), along(1)), along(2)) < 0;
+        const float outwards = isMirrored == mClockwise ? 1.0f : -1.0f;
         mesh.Triangles(mPrimitiveKind, [&](std::uint32_t, std::uint32_t a, std::uint32_t b, std::uint32_t c) {
             const float3 corners[] = {placeOf(a), placeOf(b), placeOf(c)};
-            const float3 normal = Cross(corners[1] - corners[0], corners[2] - corners[0]);
+            const float3 normal = Cross(corners[1] - corners[0], corners[2] - corners[0]) * outwards;
             float3 pairs[3];
             for (int i = 0; i < 3; ++i)
                 pairs[i] = Project(corners[i], normal);
@@ -111,7 +114,8 @@ float3 MeshTextureBox::Project(const float3& p, const float3& n) const {
     const float x = std::abs(n.x), y = std::abs(n.y), z = std::abs(n.z);
     if (z >= x && z >= y)
         return {p.x, p.y, 0};
-    return x >= y ? float3(p.y, p.z, 0) : float3(p.x, p.z, 0);
+    // Walls from left to right, as one sees them from outside.
+    return x >= y ? float3(n.x < 0 ? -p.y : p.y, p.z, 0) : float3(n.y > 0 ? -p.x : p.x, p.z, 0);
 }
 
 namespace {

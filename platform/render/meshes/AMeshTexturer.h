@@ -12,6 +12,8 @@ public:
     virtual void Initialize(AVertexBuffer* vertices, AIndexBuffer* indices, int primitiveKind = 4);
     // Mesh position to texture space.
     void Matrix(const ADevMatrix& matrix) { mMatrix = matrix; }
+    // Its faces run clockwise where one sees them from outside.
+    void Clockwise(bool clockwise) { mClockwise = clockwise; }
     // The field that is written: texture pair 1, if nothing else is said.
     void Usage(std::uint32_t usage) { mUsage = usage; }
     // Writes the field into new buffers; others are kept.
@@ -21,10 +23,10 @@ public:
     AIndexBuffer* IndexOutput() const { return mIndicesOut.Get(); }
 
 protected:
-    // Texture coordinates of a point in texture space, upwards; the normal is that of its face.
+    // Texture coordinates of a point in texture space, upwards; the normal of its face points outwards.
     virtual float3 Project(const float3& point, const float3& normal) const = 0;
     virtual bool IsSolid() const { return false; } // three coordinates, which are a place
-    virtual bool ByFace() const { return false; }     // needs the vertices of each face apart
+    virtual bool ByFace() const { return false; }  // needs the vertices of each face apart
     // The first coordinate counts turns on faces with that normal.
     virtual bool IsRound(const float3&) const { return false; }
 
@@ -35,6 +37,7 @@ private:
     AutoPtr<AIndexBuffer> mIndices, mIndicesOut;
     int mPrimitiveKind = 4;
     std::uint32_t mUsage = 2;
+    bool mClockwise = false;
     ADevMatrix mMatrix;
 };
 

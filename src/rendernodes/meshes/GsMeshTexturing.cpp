@@ -111,6 +111,7 @@ GsTextureMapping::Place GsTextureMapping::placeOf(const GsMapper& map, const GsM
 }
 
 void GsTextureMapping::apply(IConsolidateableGeom& mesh, const VYR::Objects::double3& origin, bool hasFaces) const {
+    const auto* simple = InterfaceOf<SimpleMesh>(&mesh);
     for (const Place& place : m_places) {
         VYR::Objects::Matrix4<double> fromOrigin;
         fromOrigin.m[3][0] = origin.x;
@@ -130,6 +131,7 @@ void GsTextureMapping::apply(IConsolidateableGeom& mesh, const VYR::Objects::dou
         texturer->Initialize(mesh.VertexBuffer(), mesh.IndexBuffer(), mesh.PrimitiveType());
         texturer->Matrix(VYR::Objects::ADevMatrix(toPicture));
         texturer->Usage(place.usage);
+        texturer->Clockwise(simple && simple->ClosedSkin() == SimpleMesh::Skin::Clockwise);
         if (!texturer->Run())
             return;
         mesh.VertexBuffer(texturer->VertexOutput());
