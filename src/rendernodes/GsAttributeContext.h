@@ -75,6 +75,8 @@ public:
     enum Areas { kFaces, kWithoutEdges, kLetters, kLines };
     void setAreas(Areas areas) { m_areas = areas; }
     bool facesTakeBackgroundColor() const { return style().prop2Mode == 2 && m_areas == kFaces; }
+    /// Unlit, they show nothing themselves.
+    bool facesOnlyHide() const { return facesTakeBackgroundColor() && style().prop1Level == 0; }
 
     bool colorIsUnset() const { return isEdgePrimitive() ? edgeColorIsUnset() : entityColorIsUnset(); }
     /// The style's colour of edges counts only where it is switched on.
@@ -184,7 +186,7 @@ public:
 
     // Materials
     bool showsMaterials() const { return style().prop25Mode != 0; }
-    bool showsTextures() const { return showsTextures(style()); }
+    bool showsTextures() const { return showsTextures(style()) && !facesOnlyHide(); }
     static bool showsTextures(const GsVisualStyleProps::MiscData& style) { return style.prop25Mode > 1; }
     /// Of the material in force, or of the view.
     const KV_Shader& shader() const {
