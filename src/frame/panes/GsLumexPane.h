@@ -16,6 +16,8 @@ public:
     ~GsLumexPane() override;
 
     void Enable(bool on) override;
+    /// The background, if nothing else.
+    bool Shows(const VYR::Objects::IWorld&) const override { return IsEnabled(); }
     void WorldChanged() override;
     void restart();
     /// The next frame shows a finer picture of the same scene.

@@ -91,10 +91,12 @@ void Pane::WorldBox(SBox3& box) const {
             box.IncludeBox(world->WorldBox(0.0, 0x10000000));
 }
 
+bool Pane::Shows(const IWorld& world) const { return world.Count() > 0; }
+
 bool Pane::IsEmpty() const {
-    return std::all_of(m_managers.begin(), m_managers.end(), [](const IObjectManager* manager) {
+    return std::all_of(m_managers.begin(), m_managers.end(), [this](const IObjectManager* manager) {
         const IWorld* world = manager->World();
-        return !world || world->Count() == 0;
+        return !world || !Shows(*world);
     });
 }
 
@@ -120,7 +122,7 @@ void Pane::Draw(ScriptInterpreter& interpreter, PaneContext& context) {
 
 void Pane::DrawWorlds(ScriptInterpreter& interpreter, PaneContext& context) {
     for (const IObjectManager* manager : m_managers)
-        if (IWorld* world = manager->World(); world && world->Count() > 0)
+        if (IWorld* world = manager->World(); world && Shows(*world))
             DrawWorld(interpreter, context, world);
 }
 

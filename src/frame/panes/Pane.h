@@ -55,7 +55,10 @@ class Pane : public ARefCounted, public AFlags, public NetObjectCountImpl<Pane> 
     virtual void WorldChanged() { Invalidate(); }
     virtual void WorldBox(SBox3& box) const;
     virtual void Draw(ScriptInterpreter& interpreter, PaneContext& context);
-    virtual bool IsEmpty() const;
+    /// Whether it draws something for that world.
+    virtual bool Shows(const IWorld& world) const;
+    /// Of no world anything.
+    bool IsEmpty() const;
     virtual void SetupParameters(ScriptInterpreter& interpreter, PaneContext& context, IWorld* world);
     virtual void RenderFragment(ScriptInterpreter& interpreter);
     virtual void ApplyExtraColor(ScriptInterpreter& interpreter, PaneContext& context);

@@ -47,12 +47,6 @@ public:
             fail(false);
             return;
         }
-        if (m_world->Count() == 0) {
-            LumexRenderedResult nothing;
-            nothing.isFinal = true;
-            m_queue.push(nothing);
-            return;
-        }
         try {
             const int columns = (m_width + kTile - 1) / kTile, rows = (m_height + kTile - 1) / kTile;
             m_pixels.resize(size_t(m_width) * size_t(m_height));
