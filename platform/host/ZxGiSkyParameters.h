@@ -5,7 +5,7 @@
 #include <cstdint>
 
 struct ZxGiSkyParameters {
-    ZxCmColor groundColor, nightColor;
+    ZxCmColor groundColor{120, 120, 110}, nightColor{10, 14, 30};
     double multiplier = 1, haze = 0, horizonHeight = 0, horizonBlur = 0.1;
     ZxGeVector3d sunDirection{0, 0, -1};
     double sunDiskIntensity = 1, sunDiskScale = 1, sunGlowIntensity = 1, furtherValue = 0;

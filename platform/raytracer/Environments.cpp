@@ -103,6 +103,14 @@ float3 SunAndSkyEnvironment::seenAlong(const float3& direction) const {
     return look.Along(direction);
 }
 
+// Eyes and cameras take daylight for white: what is grey looks grey under a blue sky, and its shadows a little blue.
+float3 SunAndSkyEnvironment::shedAlong(const float3& direction) const {
+    constexpr float kWhite = 0.75f;
+    const float3 seen = seenAlong(direction);
+    const float grey = Objects::Dot(seen, float3(0.3f, 0.59f, 0.11f));
+    return Mix(seen, {grey, grey, grey}, kWhite);
+}
+
 } // namespace VYR::LumexShaderInterface
 
 namespace VYR::Lumex {

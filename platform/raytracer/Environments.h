@@ -23,6 +23,8 @@ public:
     virtual bool surrounds() const { return false; }
     virtual bool lights() const { return surrounds(); }
     virtual Objects::float3 seenAlong(const Objects::float3& direction) const { return {}; }
+    /// The light that comes from there.
+    virtual Objects::float3 shedAlong(const Objects::float3& direction) const { return seenAlong(direction); }
 };
 
 /// One colour, or a picture all around the scene.
@@ -94,6 +96,7 @@ public:
     bool surrounds() const override { return true; }
     bool lights() const override { return illumination; }
     Objects::float3 seenAlong(const Objects::float3& direction) const override;
+    Objects::float3 shedAlong(const Objects::float3& direction) const override;
 };
 
 } // namespace VYR::LumexShaderInterface

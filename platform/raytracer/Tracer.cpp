@@ -532,7 +532,7 @@ private:
                     return sum;
                 if (!Meet(from, way, next.beyond, kFar, next))
                     return sum + (m_shot.surroundings && m_shot.surroundings->lights()
-                                      ? Times(weight, m_shot.surroundings->seenAlong(way))
+                                      ? Times(weight, m_shot.surroundings->shedAlong(way))
                                       : Times(before * (1 / survive), m_ambient));
                 if (next.opacity >= 1 || dice.Next() < next.opacity)
                     break;
