@@ -1,6 +1,7 @@
 #include "images/GsImageFiles.h"
 
 #include "frame/GsImageBuffers.h"
+#include "images/fillClearPixels.h"
 #include "imaging/ImageServices.h"
 #include "render/device/Sys.h"
 
@@ -53,6 +54,8 @@ KV_Shared_Image readImageFile(const wchar_t* path, uint32_t readOption, int& wid
 void loadImageFile(KV_Shared_Image& slot, const wchar_t* path, float fade, uint32_t readOption, int& width,
                    int& height) {
     slot = readImageFile(path, readOption, width, height);
+    if (KV_Image_Data* data = slot ? &slot.writable() : nullptr; data && data->pixels())
+        fillClearPixels(data->row(0), data->width(), data->height(), size_t(data->pitch()));
     if (slot && fade >= 0 && fade < 1)
         changePixels(slot, [=](uint32_t pixel, int, int) {
             return (pixel & 0xFFFFFF) | uint32_t(toByte(float(pixel >> 24) * (1.0f / 255) * fade)) << 24;

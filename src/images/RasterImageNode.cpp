@@ -14,7 +14,10 @@ using namespace Graphics;
 
 RasterImageManager::RasterImageManager(RasterImage<double>& image, IImage& pixels)
     : m_image(&image), m_pixels(&pixels),
-      m_name(image.Attribute()->Name() ? image.Attribute()->Name()->Text() : std::wstring()) {
+      m_name(image.Attribute()->Name() ? image.Attribute()->Name()->Text() : std::wstring()),
+      m_showsClear(image.Attribute()->mTransparent) {
+    if (!m_name.empty() && m_showsClear)
+        m_name += L"~"; // its tiles differ
     if (!m_name.empty())
         RasterTileCache::get().addUse(m_name);
 }
@@ -70,7 +73,7 @@ void RasterImageManager::acquireTexture(RasterImageTile& tile, AVirtualDevice& d
     RasterTileCache& cache = RasterTileCache::get();
     if (const RasterImageTile known = cache.find(tile.key); known.isLoaded())
         tile = known;
-    else if (loadRasterTilePixels(tile, *m_pixels, device))
+    else if (loadRasterTilePixels(tile, *m_pixels, device, m_showsClear))
         cache.add(tile);
     AutoPtr<ASimpleTexture> texture;
     if (tile.isLoaded()) {

@@ -30,6 +30,7 @@ private:
     Objects::AutoPtr<RasterImage<double>> m_image;
     Objects::AutoPtr<Devices::IImage> m_pixels;
     std::wstring m_name;
+    bool m_showsClear;
     RasterVisibility m_visible;
     RasterResolution m_resolution = RasterResolution::Full;
     double m_scale = -1;

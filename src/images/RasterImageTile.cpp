@@ -1,5 +1,6 @@
 #include "images/RasterImageTile.h"
 
+#include "images/fillClearPixels.h"
 #include "render/device/ADeviceCaps.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/device/IImage.h"
@@ -133,7 +134,7 @@ std::vector<RasterImageTile> collectRasterTiles(const RasterVisibility& visible,
     return tiles;
 }
 
-bool loadRasterTilePixels(RasterImageTile& tile, IImage& image, AVirtualDevice& device) {
+bool loadRasterTilePixels(RasterImageTile& tile, IImage& image, AVirtualDevice& device, bool showsClear) {
     const ADeviceCaps* caps = device.Caps();
     const EFormat format = caps ? caps->GetCompatibleFormat(image.Format(), kUseTexture) : image.Format();
     const int offset[2] = {tile.left, tile.top}, size[2] = {tile.width, tile.height};
@@ -142,6 +143,8 @@ bool loadRasterTilePixels(RasterImageTile& tile, IImage& image, AVirtualDevice& 
     auto pixels = image.GetData(description, offset, size, target, format);
     if (!pixels || !pixels->Data())
         return false;
+    if (showsClear && description.HasTransparency && (description.Format == kBgra8 || description.Format == kRgba8))
+        fillClearPixels(pixels->Data(), description.Width, description.Height, size_t(description.RowPitch));
     tile.pixels = std::move(pixels);
     tile.rowPitch = description.RowPitch;
     tile.format = description.Format;

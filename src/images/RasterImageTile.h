@@ -55,8 +55,9 @@ struct RasterImageTile {
 };
 std::vector<RasterImageTile> collectRasterTiles(const RasterVisibility& visible, int width, int height, double scale,
                                                 RasterResolution resolution, const std::wstring& name);
-/// False when the picture can't be read there.
-bool loadRasterTilePixels(RasterImageTile& tile, Devices::IImage& image, Devices::AVirtualDevice& device);
+/// False when the picture can't be read there. Where what is clear shows, its pixels have colours that suit the others.
+bool loadRasterTilePixels(RasterImageTile& tile, Devices::IImage& image, Devices::AVirtualDevice& device,
+                          bool showsClear);
 
 /// Tiles that were shown lately, for all views that show the same pictures. Any thread: nodes go where they are let go
 /// last.
