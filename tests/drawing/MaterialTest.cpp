@@ -228,6 +228,54 @@ TEST_P(Materials, PicturesEndAsTheMapperSays) {
     }
 }
 
+/// Whichever way round the faces of a body are listed.
+TEST_P(Materials, PicturesReadFromLeftToRightOnAllWalls) {
+    const auto shell = [](bool isTurned) {
+        std::vector<ZxGePoint3d> corners;
+        std::vector<int32_t> faces;
+        for (int i = 0; i < 8; ++i)
+            corners.push_back({i & 1 ? 80. : 20., i & 2 ? 80. : 20., i & 4 ? 60. : 0.});
+        for (int axis = 0; axis < 3; ++axis)
+            for (const int side : {0, 1}) {
+                const int u = 1 << (axis + 1 + (side == isTurned)) % 3, v = 1 << (axis + 1 + (side != isTurned)) % 3;
+                const int first = side << axis;
+                faces.insert(faces.end(), {4, first, first | u, first | u | v, first | v});
+            }
+        return script::shell(corners, faces);
+    };
+    const Material* const sign = material([&](auto& m) { m.setDiffuse(own(0xFFFFFF), mapOf(flag, mapperOf(2))); });
+    Entity* const body = add({}, of(sign));
+    const ZxGePoint3d middle(50, 50, 30);
+    for (const bool isTurned : {false, true}) {
+        change(body, [&](Entity& entity) { entity.world = {of(sign), shell(isTurned)}; });
+        for (const ZxGeVector3d& outside : {ZxGeVector3d(0, -1, 0), {1, 0, 0}, {0, 1, 0}, {-1, 0, 0}}) {
+            view->setView(middle + outside * 200, middle, {0, 0, 1}, 60, 60, ZxGsView::kParallel);
+            draw();
+            const auto hues = [&](const std::vector<uint32_t>& words) {
+                return std::string{hue(words[25 * kSize + 25]), hue(words[25 * kSize + 75]),
+                                   hue(words[75 * kSize + 25])};
+            };
+            EXPECT_EQ(hues(frame()), "rbg") << isTurned << ' ' << outside.x << ' ' << outside.y;
+            EXPECT_EQ(hues(traced(1)), "rbg") << isTurned << ' ' << outside.x << ' ' << outside.y << ", traced";
+        }
+    }
+}
+
+TEST_P(Materials, FacesThatOnlyHideShowNone) {
+    ZxGiVisualStyle style(ZxGiVisualStyle::kRendered);
+    style.setTrait(ZxGiVisualStyle::kFaces, ZxGiVisualStyle::kUnlitFaces);
+    style.setTrait(ZxGiVisualStyle::kFaceColors, ZxGiVisualStyle::kBackgroundColor);
+    style.setTrait(ZxGiVisualStyle::kEdges, ZxGiVisualStyle::kFacetEdges);
+    view->setVisualStyle(style);
+    view->setView({150, -90, 140}, {50, 50, 20}, {0, 0, 1}, 120, 120, ZxGsView::kParallel);
+    Entity* const body = add({}, box({20, 20, 0}, {80, 70, 40}));
+    draw();
+    const std::vector<uint32_t> plain = frame();
+    body->setMaterialId(material([&](auto& m) { m.setDiffuse(own(0xFFFFFF), mapOf(flag, mapperOf(2))); })->objectId());
+    draw();
+    EXPECT_EQ(different(frame(), plain, 0), 0);
+}
+
 TEST_P(Materials, SolidsShowWhatShellsShow) {
     Material* const textured = material([&](auto& m) { m.setDiffuse(own(0xFFFFFF), mapOf(flag, mapperOf(2))); });
     view->setView({150, -90, 140}, {50, 50, 20}, {0, 0, 1}, 120, 120, ZxGsView::kParallel);
@@ -374,23 +422,9 @@ TEST_P(Materials, ShowOnShadedBodiesInFlatViews) {
     EXPECT_EQ(hue(pixel(10, 10)), 'b');
 }
 
-/// Draws itself through the services, as the host's own images do.
-class ShownImage : public ZxDbRasterImage {
-public:
-    bool worldDraw(ZxGiWorldDraw* draw) override {
-        GetQorInternalServicesInstance()->drawImage(draw, this);
-        return true;
-    }
-};
-
 TEST_P(Materials, PicturesAreTracedToo) {
-    auto definition = std::make_unique<ZxDbImageDefinition>();
-    definition->setImage(std::make_shared<Imvo::Image>(PictureFile::read(flag)));
-    auto image = std::make_unique<ShownImage>();
-    image->setImageSize({64, 64});
-    image->setPlacement({10, 10, 0}, {80, 0, 0}, {0, 80, 0});
-    image->setDefinitionId(db.add(std::move(definition), db.modelSpace())->objectId());
-    ShownImage* const shown = db.addEntity(std::move(image));
+    ShownImage* const shown =
+        addImage(db, std::make_shared<Imvo::Image>(PictureFile::read(flag)), {10, 10, 0}, {80, 0, 0}, {0, 80, 0});
     const auto hues = [](const std::vector<uint32_t>& words) {
         const auto at = [&](int x, int y) { return hue(words[size_t(kSize - 1 - y) * kSize + size_t(x)]); };
         return std::string{at(30, 70), at(70, 70), at(30, 30), at(5, 50)};

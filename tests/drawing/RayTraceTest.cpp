@@ -274,6 +274,59 @@ TEST_P(RayTraced, ImageHasTheBackgroundOfTheWindow) {
     std::filesystem::remove(file);
 }
 
+/// By default the sky is dark once the sun is down, and grey things stay grey below it by day.
+TEST_P(RayTraced, SkiesLightTheSceneAsTheHourIs) {
+    settings.values.renderLevel = 2;
+    std::vector<uint32_t> floors;
+    for (const double up : {0.8, -0.4}) {
+        auto sky = std::make_unique<ZxDbDrawn<ZxDbObject>>();
+        sky->type = kSkyBackground;
+        sky->onSetAttributes = [=](ZxGiDrawableTraits& traits) {
+            ZxGiSkyParameters parameters;
+            parameters.sunDirection = {0.6, 0, -up};
+            parameters.illumination = true;
+            dynamic_cast<ZxGiSkyBackgroundTraits&>(traits).setSkyParameters(parameters);
+            return uint32_t(0);
+        };
+        view->setBackground(db.add(std::move(sky), ZxDbObjectId())->objectId());
+        draw();
+        Imvo::Image image({kSize, kSize}, std::make_shared<Imvo::RgbModel>(1, 2));
+        ASSERT_TRUE(view->renderToImage(&image, &settings, nullptr, {0, 0, kSize - 1, kSize - 1}));
+        uint32_t sums[3] = {};
+        for (int i = 0; i < 400; ++i) // in front of the table
+            for (int part = 0; part < 3; ++part)
+                sums[part] += words(image)[size_t(70 + i / 20) * kSize + size_t(30 + i % 20)] >> 8 * part & 255;
+        EXPECT_NEAR(sums[0] / 400., sums[2] / 400., 30) << up;
+        floors.push_back(sums[1] / 400);
+    }
+    EXPECT_LT(floors[1] + 40, floors[0]);
+}
+
+TEST_P(RayTraced, EmptyViewsShowTheirBackground) {
+    view->setBackground({});
+    device->setBackgroundColor(0xFF204080);
+    view->setView({5000, 0, 100}, {5000, 0, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
+    for (const bool isElsewhere : {true, false}) {
+        if (!isElsewhere) {
+            ZxDbBlockTableRecord* space = nullptr;
+            ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
+            const std::vector<ZxDbObjectId> all = space->entityIds();
+            space->close();
+            for (const ZxDbObjectId entity : all)
+                db.erase(entity);
+        }
+        draw();
+        const std::vector<uint32_t> drawn = frame();
+        Imvo::Image image({kSize, kSize}, std::make_shared<Imvo::RgbModel>(1, 2));
+        ASSERT_TRUE(view->renderToImage(&image, &settings, nullptr, {0, 0, kSize - 1, kSize - 1}));
+        EXPECT_EQ(different(drawn, words(image), 4), 0) << isElsewhere;
+        EXPECT_EQ(view->beginInteractiveRender(nullptr), 0);
+        draw();
+        EXPECT_TRUE(becomes([&] { return draw(), different(drawn, frame(), 4) == 0; })) << isElsewhere;
+        view->endInteractiveRender();
+    }
+}
+
 /// Renders into the window until that is done, and then looks how many pixels differ.
 template <typename Draw, typename Different>
 void expectRefined(ZxGsView& view, Draw draw, Different different) {

@@ -10,6 +10,7 @@
 #include "host/ZxGiViewportTraits.h"
 #include "host/ZxGiVisualStyle.h"
 #include "host/ZxGsClientViewInfo.h"
+#include "support/MaterialTools.h"
 
 #include <filesystem>
 #include <fstream>
@@ -147,6 +148,31 @@ TEST_P(Shadows, AnyNumberOfLightsThrowsThem) {
         const int x = int(place(i).x), y = int(place(i).y);
         EXPECT_LT(int(pixel(x, y) & 255), int(pixel(x + 4, y) & 255) - 12) << i;
     }
+}
+
+/// A disc in a picture throws a round shadow, however it comes to stand there.
+TEST_P(Shadows, WhatIsClearThrowsNone) {
+    constexpr int kPixels = 64;
+    const auto isSeen = [](int x, int y) { return std::hypot(x - 31.5, y - 31.5) < 30; };
+    const std::wstring mask = picture("disc", kPixels, [&](int x, int y) { return isSeen(x, y) ? 0xFFFFFFu : 0u; });
+    auto material = std::make_unique<Material>();
+    material->attributes = {
+        [&](ZxGiDrawableTraits& traits) { dynamic_cast<ZxGiMaterialTraits&>(traits).setOpacity(1, mapOf(mask)); }};
+    add({}, trueColor(0x208020), face(5, 10, 45, 50, 60))
+        ->setMaterialId(db.add(std::move(material), ZxDbObjectId())->objectId());
+    std::vector<uint32_t> pixels;
+    for (int i = 0; i < kPixels * kPixels; ++i)
+        pixels.push_back(isSeen(i % kPixels, i / kPixels) ? 0xFF208020 : 0);
+    const auto disc =
+        std::make_shared<Imvo::Image>(pixels.data(), pixels.size() * 4, kPixels * 4, Imvo::Size{kPixels, kPixels},
+                                      std::make_shared<Imvo::RgbModel>(1, 2));
+    addImage(db, disc, {55, 10, 60}, {40, 0, 0}, {0, 40, 0})->setDisplayOptions(15);
+    light<ZxGiDistantLightTraits>(kDistantLight, [](auto& light) {
+        light.setLightDirection({0, 0.6, -1});
+        light.setShadowParameters(shadows());
+    });
+    view->setView({50, 50, 300}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
+    EXPECT_LT(differencesToTraced("discs"), 250);
 }
 
 TEST_P(Shadows, FollowLightsCastersAndSettings) {
@@ -494,7 +520,7 @@ TEST_P(Shadows, FloorsMirrorAndCornersAreDarker) {
     add({}, trueColor(0xE02020), box({40, 60, 0}, {60, 80, 40}));
     view->setView({50, -100, 25}, {50, 50, 10}, {0, 0, 1}, 90, 90, ZxGsView::kPerspective);
     draw();
-    const std::vector<uint32_t> plain = frame();
+    std::vector<uint32_t> plain = frame();
     const auto changed = [&](bool mirror, bool shade) {
         mirrors = mirror;
         shades = shade;
@@ -506,6 +532,20 @@ TEST_P(Shadows, FloorsMirrorAndCornersAreDarker) {
     EXPECT_GT(changed(true, false), 200);
     EXPECT_GT(changed(false, true), 50);
     EXPECT_EQ(changed(false, false), 0);
+    // A lawn has no corners, however flat it is seen.
+    add({}, trueColor(0x60C040), [](auto&, auto& geometry) {
+        constexpr int kPoints = 40;
+        std::vector<ZxGePoint3d> net;
+        for (int i = 0; i < kPoints * kPoints; ++i) {
+            const double x = i % kPoints * 10 - 150, y = i / kPoints * 10 - 90;
+            net.push_back({x, y, 1 + 2 * std::sin(x / 30) * std::cos(y / 27)});
+        }
+        geometry.mesh(kPoints, kPoints, net.data(), nullptr, nullptr, nullptr, true);
+    });
+    view->setView({50, -100, 8}, {50, 0, 2}, {0, 0, 1}, 60, 60, ZxGsView::kPerspective);
+    draw();
+    plain = frame();
+    EXPECT_LT(changed(false, true), 100);
 }
 
 TEST_P(Shadows, LeaveTheEdgesOfRoundThingsAsTheyAre) {

@@ -1,6 +1,7 @@
 #include "images/GsImageFiles.h"
 
 #include "frame/GsImageBuffers.h"
+#include "images/fillClearPixels.h"
 #include "imaging/ImageServices.h"
 
 #include <gmock/gmock.h>
@@ -51,6 +52,25 @@ TEST(ImageFiles, keepTheirPixelsAndFade) {
     EXPECT_EQ(saveImageFile(image, L"/tmp/a.png"), L"IMVO operation failed"s);
     EXPECT_FALSE(readImageFile(L"none", 0, width, height));
     setImagingServicesPresent(true);
+}
+
+/// Filters mix them into the rims of what is seen.
+TEST(ImageFiles, clearPixelsGetTheColoursAroundThem) {
+    constexpr int kWide = 9, kHigh = 5;
+    std::vector<uint32_t> pixels(kWide * kHigh, 0);
+    pixels[2 * kWide] = 0xFFC80000; // red at the left, a faint blue at the right
+    pixels[2 * kWide + 8] = 0x010000C8;
+    const std::vector<uint32_t> before = pixels;
+    fillClearPixels(pixels.data(), kWide, kHigh, kWide * 4);
+    for (size_t i = 0; i < pixels.size(); ++i) {
+        if (before[i] >> 24)
+            EXPECT_EQ(pixels[i], before[i]);
+        else
+            EXPECT_EQ(pixels[i], i % kWide < 8 ? 0xC80000u : 0xC8u) << i;
+    }
+    std::vector<uint32_t> nothing(4, 0x00123456);
+    fillClearPixels(nothing.data(), 2, 2, 8);
+    EXPECT_EQ(nothing, std::vector<uint32_t>(4, 0x00123456));
 }
 
 TEST(ImageBuffers, takePixelsInAnyOrder) {

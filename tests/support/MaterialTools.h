@@ -1,10 +1,15 @@
 #pragma once
 
+#include "host/QorInternalServices.h"
+#include "host/ZxDbDatabase.h"
+#include "host/ZxDbImageDefinition.h"
 #include "host/ZxDbMaterial.h"
+#include "host/ZxDbRasterImage.h"
 #include "host/ZxGiMaterialTexture.h"
 #include "host/ZxGiMaterialTraits.h"
 #include "imaging/Image.h"
 #include "imaging/PictureFile.h"
+#include "kernel/GsExports.h"
 #include "support/ScriptedEntity.h"
 
 #include <filesystem>
@@ -59,4 +64,24 @@ inline ZxGiMaterialMap mapOf(const std::wstring& file, const ZxGiMapper& mapper 
     map.setMapper(mapper);
     map.setBlendFactor(blend);
     return map;
+}
+
+/// Draws itself through the services, as the host's own images do.
+class ShownImage : public ZxDbRasterImage {
+public:
+    bool worldDraw(ZxGiWorldDraw* draw) override {
+        GetQorInternalServicesInstance()->drawImage(draw, this);
+        return true;
+    }
+};
+
+inline ShownImage* addImage(ZxDbDatabase& db, std::shared_ptr<const Imvo::Image> pixels, const ZxGePoint3d& corner,
+                            const ZxGeVector3d& u, const ZxGeVector3d& v) {
+    auto image = std::make_unique<ShownImage>();
+    image->setImageSize({double(pixels->width()), double(pixels->height())});
+    image->setPlacement(corner, u, v);
+    auto definition = std::make_unique<ZxDbImageDefinition>();
+    definition->setImage(std::move(pixels));
+    image->setDefinitionId(db.add(std::move(definition), db.modelSpace())->objectId());
+    return db.addEntity(std::move(image));
 }
