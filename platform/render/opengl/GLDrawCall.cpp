@@ -117,6 +117,7 @@ private:
     // In the order of their use. False: nothing is drawn.
     bool UploadBuffers();
     void FindLook();
+    void TakeHolesOfImage();
     void FindPlace();
     bool FindPartPlanes(SeenPlanes& planes, float bias);
     bool ChooseProgram();
@@ -156,6 +157,7 @@ private:
 
     // Set by FindLook.
     GLShaders::Values mValues;
+    StockEffect::Kind mKind{};
     std::uint32_t mLighting = 0;
     double4 mClipPlanes[8];
     int mClipPlaneCount = 0;
@@ -216,6 +218,32 @@ bool GLDevice::DrawCall::UploadBuffers() {
     return mInput->fields & GLShaders::kPositionField;
 }
 
+// What is clear in a raster image throws no shadow: its own program then tells how far the rest is from the light.
+void GLDevice::DrawCall::TakeHolesOfImage() {
+    static const UString* const name = Intern(L"Tessaro_RasterImage");
+    EffectInstance* const own = mContext.ActiveItem() ? mContext.ActiveItem()->EffectInst() : nullptr;
+    auto* const effect = own ? dynamic_cast<ARenderEffect*>(own->Effect()) : nullptr;
+    if (!effect || effect->Name() != name)
+        return;
+    StockEffect* const shown = mGL.mEffect;
+    EffectInstance* const instance = mGL.mInstance;
+    effect->Update(mContext, own);
+    GLShaders::Values image;
+    if (mGL.mEffect && mGL.mInstance)
+        GLShaders::Collect(image, mContext, *mGL.mEffect, *mGL.mInstance, mMesh, mInput->fields);
+    mGL.Look(shown, instance);
+    if (!(image.flags & GLShaders::kTexelAlpha))
+        return;
+    const float4 distances = mValues.extra[0];
+    image.extra[0] = {distances.x, distances.y, 0, image.extra[0].w};
+    image.extra[2] = {distances.z, distances.w, mValues.extra[1].x, image.extra[2].w};
+    image.flags = (image.flags & ~(GLShaders::kAdjusted | GLShaders::kVertexOrder)) | GLShaders::kNeedsView |
+                  GLShaders::kGivesDistance;
+    image.ordered = false;
+    mValues = image;
+    mKind = StockEffect::Kind::RasterImage;
+}
+
 void GLDevice::DrawCall::FindLook() {
     for (APlaneSetBase* set : {mContext.ClippingPlanes(), mContext.ItemClippingPlanes()}) {
         double4 active[8];
@@ -224,6 +252,9 @@ void GLDevice::DrawCall::FindLook() {
             mClipPlanes[mClipPlaneCount++] = active[i];
     }
     GLShaders::Collect(mValues, mContext, *mGL.mEffect, *mGL.mInstance, mMesh, mInput->fields);
+    mKind = mGL.mEffect->LookKind();
+    if (mKind == StockEffect::Kind::DepthMap)
+        TakeHolesOfImage();
     GLLights& lights = mState.lights;
     if (mValues.flags & GLShaders::kLit) {
         if (lights.Find(mContext, mMesh)) {
@@ -305,7 +336,7 @@ bool GLDevice::DrawCall::ChooseProgram() {
              (mLighting & GLShaders::kAnyMaps) && !mIndices->mCleanFor && mMesh.ModelBox() &&
              PixelsAround(mMesh.ModelBox(), mToClip, mView) > kPixelsToWait * mIndices->IndexCount();
 
-    mProgramKey = GLShaders::Key(mGL.mEffect->LookKind(), mValues.flags, mInput->fields);
+    mProgramKey = GLShaders::Key(mKind, mValues.flags, mInput->fields);
     mProgramKey.clipPlanes = static_cast<std::uint32_t>(mClipPlaneCount);
     mProgramKey.lighting = mLighting;
     mProgramKey.isInPlane = mIsInPlane;
@@ -372,7 +403,7 @@ void GLDevice::DrawCall::SendClipPlanes() {
 }
 
 void GLDevice::DrawCall::SendLook() {
-    if (mGL.mEffect->LookKind() == StockEffect::Kind::RasterImage)
+    if (mKind == StockEffect::Kind::RasterImage)
         mGL.BindTiles(mValues, mContext);
     else
         for (int i = 0; i < mValues.textureCount; ++i)

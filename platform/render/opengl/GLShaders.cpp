@@ -129,6 +129,18 @@ void Material(GLShaders::Values& values, ADrawContext& context, BasicMaterialEff
         }
 }
 
+// Those pictures of a material that leave parts of it clear.
+void Holes(GLShaders::Values& values, BasicMaterialEffectInstance& material) {
+    constexpr int kOpacity = 1;
+    if (TextureInstance* const map = material.OpacityTexture()) {
+        values.maps[kOpacity] = map;
+        values.flags |= GLShaders::kOpacityMap;
+        if (map->Matrix())
+            values.placement = *map->Matrix();
+    }
+    Solid(values, kOpacity + 1, material.SolidPatterns()[kOpacity + 1]);
+}
+
 void Gradient(GLShaders::Values& values, EffectInstance& instance, const float* box) {
     values.extra[0] = Vector(instance, kGradientValues["Color1"]);
     values.extra[1] = Vector(instance, kGradientValues["Color2"]);
@@ -261,6 +273,8 @@ static void DefineLook(Defines& defines, const GLShaders::Key& key) {
                                 {G::kMapPairField, "SPECULAR_PAIR"},
                                 {G::kMapPairField << 1, "OPACITY_PAIR"},
                                 {G::kMapPairField << 2, "RELIEF_PAIR"}});
+    if (key.kind == Kind::RasterImage && (key.flags & G::kGivesDistance))
+        defines.Add("GIVES_DISTANCE");
     defines.Add("COLOUR_WAY", key.fields & (G::kColourField | G::kOverrideField) ? "" : "flat");
     if ((key.flags & G::kAnyPicture) || key.kind == Kind::Gradient)
         defines.Add("USES_PAIR");
@@ -400,6 +414,10 @@ void GLShaders::Collect(Values& values, ADrawContext& context, StockEffect& effe
                            Number(instance, kDepthValues["SlopeBias"])};
         values.extra[1] = {Number(instance, kDepthValues["DepthMapType"]), 0, 0, 0};
         values.extraCount = 2;
+        // What is clear throws no shadow.
+        const IRenderItem* const item = context.ActiveItem();
+        if (auto* own = item ? dynamic_cast<BasicMaterialEffectInstance*>(item->EffectInst()) : nullptr)
+            Holes(values, *own);
         break;
     }
     case Kind::RasterImage:

@@ -62,7 +62,8 @@ public:
         kVertexOrder = 64, // the draw-order depth of the vertices counts
         kLit = 128,
         kShiny = 256,
-        kSpecularMap = 512, // in the order of their units
+        kGivesDistance = kShiny, // raster images: how far from a light they are, in place of colours
+        kSpecularMap = 512,      // in the order of their units
         kOpacityMap = 1024,
         kReliefMap = 2048,
         kPattern = 4096, // of the texture; the next three flags are those of the maps

@@ -218,11 +218,12 @@ float Reach(int number, vec3 normal) {
 // From the eye to the point. In parallel views the eye's own place means nothing.
 vec3 Sight() { return vIsParallel != 0.0 ? vec3(0.0, 0.0, 1.0) : normalize(vEye); }
 
-// Towards the eye, whichever side is seen; without normals that of the face.
+// Of the side that is seen. Where a smooth surface bends away, its normal may lean away from the eye, but not from the
+// face.
 vec3 Normal() {
-    vec3 normal = dot(vNormal, vNormal) > 0.0 ? vNormal : cross(dFdx(vEye), dFdy(vEye));
-    normal = normalize(normal);
-    return dot(normal, Sight()) > 0.0 ? -normal : normal;
+    vec3 face = cross(dFdx(vEye), dFdy(vEye));
+    vec3 normal = dot(vNormal, vNormal) > 0.0 ? vNormal : face;
+    return normalize(dot(normal, face) * dot(face, Sight()) > 0.0 ? -normal : normal);
 }
 #endif
 
@@ -351,6 +352,27 @@ vec3 Thrown(int number, bool hasShadow, vec3 normal, vec3 seen, vec3 colour, vec
 }
 #endif
 
+#if defined(DEPTH_MAP) || defined(GIVES_DISTANCE)
+// Of a range from a light or the eye the part that the point lies away, and its square.
+vec4 Away(vec2 range, vec2 bias, float kind) {
+    float place = kind == 2.0 ? length(vEye) : vEye.z;
+    place = (place - range.x) / max(range.y - range.x, 1e-20) + bias.x;
+    place += bias.y * fwidth(place);
+    return vec4(place, place * place, 0.0, 1.0);
+}
+#endif
+
+#ifdef OPACITY_MAP
+float Cover() {
+#if OPACITY_PATTERN
+    vec4 cover = Pattern(2, vOpacityPair);
+#else
+    vec4 cover = texture(uOpacityMap, vOpacityPair.xy);
+#endif
+    return mix(1.0, dot(cover.rgb, vec3(1.0 / 3.0)), cover.a);
+}
+#endif
+
 vec4 Textured(vec4 colour) {
 #if defined(TEXTURED) && !defined(IMAGE)
 #if BASE_PATTERN
@@ -444,14 +466,14 @@ float Distance(float depth) {
 }
 
 // How far a place lies behind the middle between its neighbours on both sides, in pixels at its distance: 0 on a plane,
-// however it leans, for its depths are even on the screen.
-float Hollow(ivec2 place, ivec2 way) {
+// however it leans, for its depths are even on the screen. Then how far that middle lies behind the nearer one.
+vec2 Bend(ivec2 place, ivec2 way) {
     ivec2 last = textureSize(uAdded, 0) - 1, from = place - way, to = place + way;
     if (from != clamp(from, ivec2(0), last) || to != clamp(to, ivec2(0), last))
-        return 0.0;
-    float own = DepthOf(place), bent = own - 0.5 * (DepthOf(from) + DepthOf(to));
+        return vec2(0.0);
+    float own = DepthOf(place), before = DepthOf(from), after = DepthOf(to), bent = own - 0.5 * (before + after);
     bent = sign(bent) * max(abs(bent) - 3e-7, 0.0); // as exact as depths are
-    return bent * (uExtra[0].z != 0.0 ? 1.0 / uExtra[0].x : Distance(own) / -uExtra[0].y) / uExtra[0].w;
+    return vec2(bent, 0.5 * (after - before)) * ((uExtra[0].z != 0.0 ? 1.0 / uExtra[0].x : Distance(own) / -uExtra[0].y) / uExtra[0].w);
 }
 #endif
 
@@ -483,12 +505,7 @@ void main() {
     gloss = mix(vec3(1.0), shine.rgb, shine.a);
 #endif
 #ifdef OPACITY_MAP
-#if OPACITY_PATTERN
-    vec4 cover = Pattern(2, vOpacityPair);
-#else
-    vec4 cover = texture(uOpacityMap, vOpacityPair.xy);
-#endif
-    colour.a *= mix(1.0, dot(cover.rgb, vec3(1.0 / 3.0)), cover.a);
+    colour.a *= Cover();
     if (colour.a < 0.004)
         discard;
 #endif
@@ -545,10 +562,11 @@ void main() {
     // What faces the eye lies within a stripe, however it is rounded.
     outColour = fract(place * max(uExtra[2].y, 1.0) + 1e-3) < 0.5 ? uExtra[0] : uExtra[1];
 #elif defined(DEPTH_MAP)
-    float place = uExtra[1].x == 2.0 ? length(vEye) : vEye.z;
-    place = (place - uExtra[0].x) / max(uExtra[0].y - uExtra[0].x, 1e-20) + uExtra[0].z;
-    place += uExtra[0].w * fwidth(place);
-    outColour = vec4(place, place * place, 0.0, 1.0);
+    outColour = Away(uExtra[0].xy, uExtra[0].zw, uExtra[1].x);
+#ifdef OPACITY_MAP
+    if (Cover() < 0.5)
+        discard;
+#endif
 #elif defined(IMAGE)
     vec2 pixel = vPair * uExtra[1].xy * uExtra[0].w;
     vec2 tile = max(floor(min(pixel, uExtra[1].xy * uExtra[0].w - 0.5) / uExtra[1].z), 0.0);
@@ -578,6 +596,11 @@ void main() {
         discard;
 #endif
     outColour = vec4(result, colour.a);
+#ifdef GIVES_DISTANCE
+    outColour = Away(uExtra[0].xy, uExtra[2].xy, uExtra[2].z);
+    if (texel.a < 0.5)
+        discard;
+#endif
 #elif defined(MOMENTS)
     outColour = Moments(textureLod(uPicture, vPair, 0.0).r, uExtra[0].x != 0.0, uExtra[0].yz);
 #elif defined(BLUR)
@@ -644,8 +667,10 @@ void main() {
     for (int ring = 1; ring <= 4; ++ring)
         for (int i = 0; i < 4; ++i) {
             float turn = 0.785398 * float(i) + 0.19635 * float(ring), reach = 3.0 * float(ring);
-            float hollow = Hollow(place, ivec2(round(reach * vec2(cos(turn), sin(turn))))) / reach;
-            dark += clamp(hollow, 0.0, 1.0) * (1.0 - smoothstep(1.0, 2.0, hollow)); // far behind isn't beside
+            vec2 bend = Bend(place, ivec2(round(reach * vec2(cos(turn), sin(turn))))) / reach;
+            // By the angle between the slopes on both sides: a shallow fold stays one, however aslant it is seen.
+            float fold = atan(2.0 * bend.x, 1.0 + bend.y * bend.y - bend.x * bend.x) / 1.570796;
+            dark += clamp(fold, 0.0, 1.0) * (1.0 - smoothstep(1.0, 2.0, bend.x)); // far behind isn't beside
         }
     vec4 lit = texelFetch(uPicture, place, 0);
     outColour = vec4(lit.rgb * (1.0 - 0.6 * min(dark / 8.0, 1.0)), lit.a);
@@ -656,7 +681,7 @@ void main() {
     for (int reach = 1; reach <= int(uExtra[2].x); ++reach)
         for (int i = 0; i < 4; ++i) {
             ivec2 way = ivec2(i == 2 ? 0 : 1, i == 0 ? 0 : i == 3 ? -1 : 1) * reach;
-            float hollow = Hollow(place, way) / float(reach);
+            float hollow = Bend(place, way).x / float(reach);
             line = max(line, uExtra[2].y != 0.0 ? smoothstep(3.0, 5.0, hollow) : smoothstep(0.3, 0.6, abs(hollow)));
         }
     vec4 own = texelFetch(uPicture, place, 0);
