@@ -5,8 +5,8 @@
 
 #include <vector>
 
-/// The transforms that a walk over drawables has gone through to measure them; the last one is in force. Starts with
-/// the identity.
+/// The transforms and clip boundaries that a walk over drawables has gone through to measure them; the last transform
+/// is in force, and all boundaries are. Starts with the identity.
 class MatrixStack {
 public:
     MatrixStack() : m_places{{KV_Matrix::allocate(1)}} {}
@@ -25,14 +25,16 @@ public:
             m_places.pop_back();
     }
 
+    /// Of what follows only that counts which lies in the box, given in the model.
+    void pushClip(const GsBounds& box);
+    void popClip() noexcept {
+        if (!m_clips.empty())
+            m_clips.pop_back();
+    }
+
     bool isOnScreen() const noexcept { return m_places.back().isOnScreen; }
     /// Widens the bounds by a box that stands here.
-    void addTo(GsBounds& bounds, GsBounds box) const {
-        if (isOnScreen())
-            return;
-        box.transformBy(&top());
-        bounds.add(box);
-    }
+    void addTo(GsBounds& bounds, GsBounds box) const;
 
 private:
     struct Place {
@@ -40,4 +42,5 @@ private:
         bool isOnScreen = false;
     };
     std::vector<Place> m_places;
+    std::vector<GsBounds> m_clips;
 };

@@ -13,6 +13,7 @@ public:
     ~GsPushClip() override;
 
     void draw(GsViewState& view) override;
+    void addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::PushClip; }
     void accept(GsVisitor& visitor) override { visitor.visitPushClip(*this); }
     const GsSectioning& sectioning() const noexcept { return *m_sectioning; }
@@ -24,6 +25,7 @@ private:
 class GsPopClip final : public GsAttribute {
 public:
     void draw(GsViewState& view) override;
+    void addTransformedBounds(GsBounds& bounds, MatrixStack& stack) const override;
     uint32_t drawableType() const noexcept override { return GsDrawableType::PopClip; }
     void accept(GsVisitor& visitor) override { visitor.visitPopClip(*this); }
 };

@@ -20,7 +20,7 @@ void GsContainerWithBounds::addTransformedBounds(GsBounds& bounds, MatrixStack& 
 void GsContainerWithBounds::measure(const GsDrawable& child, GsBounds& bounds, std::unique_ptr<MatrixStack>& stack) {
     const uint32_t type = child.drawableType();
     if (!stack && (GsDrawableType::isKindOf(type, GsDrawableType::ViewRelatedAttribute) ||
-                   GsDrawableType::isKindOf(type, GsDrawableType::ModifyTransform)))
+                   GsDrawableType::isKindOf(type, GsDrawableType::ModifyTransform) || type == GsDrawableType::PushClip))
         stack = std::make_unique<MatrixStack>();
     if (stack)
         child.addTransformedBounds(bounds, *stack);

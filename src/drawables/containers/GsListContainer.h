@@ -51,7 +51,7 @@ public:
     bool testFlags(uint32_t bits) const override { return (m_flags & bits) != 0; }
 
 protected:
-    /// Adds the child's box through the transforms before it; the first one of these makes the stack.
+    /// Adds the child's box through the transforms and clips before it; the first one of these makes the stack.
     static void measure(const GsDrawable& child, GsBounds& bounds, std::unique_ptr<MatrixStack>& stack);
     void noteNode(const GsDrawable& child) { m_hasNodes = m_hasNodes || child.isKindOf(GsDrawableType::StdNode); }
 
