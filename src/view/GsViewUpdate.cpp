@@ -682,7 +682,7 @@ void GsView::syncDrawCamera() {
                           {strategy, m_parameters.position(), camera.target, camera.upVector, camera.depthScale,
                            camera.isPerspective(), m_parameters.mirrorMode == 0},
                           {camera.fieldWidth, camera.fieldHeight, view.right - view.left + 1,
-                           view.top - view.bottom + 1, m_tile || camera.stretchToViewport});
+                           view.top - view.bottom + 1, camera.stretchToViewport});
     }
     m_lighting->showDefaultLights(*m_drawView);
     thread->setClipRegion(m_drawView, m_viewport.drawViewClip());

@@ -274,20 +274,24 @@ TEST_P(HostCalls, copiesOfViewsHideLinesBehindFacesInTheBackgroundsColour) {
 
 TEST_P(HostCalls, picturesMayBeLargerThanAnyFrame) {
     constexpr int kWidth = 17000, kHeight = 4;
-    add({}, trueColor(kGreen), DrawingFixture::rectangle(0, 0, 100, 100));
+    add({}, trueColor(kGreen), DrawingFixture::rectangle(-9000, 0, 9000, 100));
+    add({}, trueColor(kBlue), DrawingFixture::rectangle(0, 0, 100, 100));
     ZxGsDevice* wide = kernel->createDevice(nullptr, 1);
     wide->setBackgroundColor(0xFF0000FF);
     wide->onSize(kWidth, kHeight);
     ZxGsView* copy = view->clone(true, 1);
     copy->setViewport({0, 0, kWidth - 1001, kHeight - 1});
+    // Four pixels a unit, whatever the field's own proportions: the square meets two parts of the picture.
     copy->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, 100, 1, ZxGsView::kParallel);
     wide->add(copy);
     for (const int start : {0, 500}) {
         const std::unique_ptr<Imvo::Image> picture = wide->getSnapShot({start, 0}, {}, 0, 0);
         ASSERT_TRUE(picture && picture->width() == kWidth);
         const auto* row = reinterpret_cast<const uint32_t*>(picture->pixelData() + 2 * picture->bytesPerRow());
-        for (const int x : {600, 8191, 8192, 15999})
+        for (const int x : {600, 7799, 8200, 15999})
             EXPECT_EQ(row[x - start] & 0xFFFFFF, kGreen) << x;
+        for (const int x : {7801, 8191, 8192, 8198})
+            EXPECT_EQ(row[x - start] & 0xFFFFFF, kBlue) << x;
         EXPECT_EQ(row[16000 - start] & 0xFFFFFF, kRed);
     }
     wide->erase(copy);
@@ -513,6 +517,29 @@ TEST_P(HostCalls, clipBoundariesNestWithoutEnd) {
     draw();
     for (const auto& [x, isRed] : {std::pair(27, false), {33, true}, {66, true}, {73, false}})
         EXPECT_EQ(pixel(x, 50) == kRed, isRed) << x;
+}
+
+TEST_P(HostCalls, clippedThingsAreAsLargeAsWhatIsSeenOfThem) {
+    ZxDbBlockTableRecord* block = db.addBlock(L"Site");
+    auto site = std::make_unique<Entity>();
+    site->world = {script::line({0, 0, 5}, {2000, 2000, 5}), DrawingFixture::rectangle(0, 0, 2000, 2000)};
+    db.addEntity(std::move(site), {}, block->objectId());
+    const auto clip = [](double x0, double y0, double x1, double y1) {
+        return [=](auto&, auto& geometry) {
+            ZxGiClipBoundary boundary;
+            boundary.points.append({x0, y0});
+            boundary.points.append({x1, y1});
+            geometry.pushClipBoundary(&boundary);
+        };
+    };
+    const auto pop = [](auto&, auto& geometry) { geometry.popClipBoundary(); };
+    Entity* const insert =
+        add({}, script::pushTransform(ZxGeMatrix3d::translation({1000, 0, 0})), clip(10, 20, 60, 90),
+            clip(0, 30, 100, 100), script::draw(block), pop, script::draw(block), pop, script::popTransform());
+    draw();
+    ZxGePoint3d min, max;
+    ASSERT_TRUE(model->drawableExtents(insert, min, max));
+    EXPECT_TRUE(min.isEqualTo({1010, 20, 0}) && max.isEqualTo({1060, 90, 5})) << min.x << ' ' << min.y << ' ' << max.x;
 }
 
 TEST_P(HostCalls, marksGrowOnlyWhenTheyShould) {
