@@ -231,8 +231,6 @@ void GsDrawThread::captureLumexPane(GsDrawView* view, Imvo::Image& image, const 
             owns(view) && view->panes() ? view->panes()->rayTracePane()->picture() : nullptr;
         if (!picture || region[0] > region[2] || region[1] > region[3])
             return;
-        const auto [x, y] = view->startOfRegion();
-        pasteIntoImage(*picture, image, {region[0] - x, region[3] - y}, {region[2] - x, region[1] - y}, {0, 0},
-                       upsideDown ? GsPasteOrientation::UpsideDown : GsPasteOrientation::AsItIs);
+        view->copyPicture(*picture, image, region, upsideDown);
     });
 }

@@ -281,11 +281,8 @@ void GsDrawDevice::drawViews(const GsDrawFrameParameters& parameters) {
                 (view->number() == parameters.selector ||
                  int64_t(reinterpret_cast<intptr_t>(view)) == parameters.selector) &&
                 view->panes())
-                if (const AutoPtr<ATarget> picture = view->panes()->colorTarget(); picture && picture->Width() != 2) {
-                    const auto [x, y] = view->startOfRegion();
-                    pasteIntoImage(*picture.Get(), *parameters.image, {left - x, bottom - y}, {right - x, top - y},
-                                   {0, 0}, orientation);
-                }
+                if (const AutoPtr<ATarget> picture = view->panes()->colorTarget(); picture && picture->Width() != 2)
+                    view->copyPicture(*picture.Get(), *parameters.image, parameters.rect, parameters.orientation != 0);
     device.SetTargets(1, m_presentable.Get(), m_depth.Get(), false, true);
     if (m_kind == 0)
         m_presentable->Present();

@@ -4,14 +4,19 @@
 #include "common/GsGlobals.h"
 #include "frame/GsDrawDevice.h"
 #include "frame/GsDrawSelector.h"
+#include "frame/GsImageBuffers.h"
 #include "frame/panes/GsPaneSet.h"
 #include "frame/raytracing/GsProgressiveRender.h"
 #include "host/ZxGePlanarEnt.h"
+#include "imaging/Image.h"
 #include "older/KV_Contour_Set.h"
 #include "raytracer/LumexObjectManager.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/geometry/XPlaneSet.h"
 #include "worlds/GsWorldTypes.h"
+
+#include <algorithm>
+#include <cmath>
 
 using namespace VYR::Objects;
 
@@ -163,6 +168,50 @@ void GsDrawView::setClipRegion(const KV_Contour_Set& region) {
         return;
     m_clipRegion = region;
     updateOutlines();
+}
+
+/// Where a row crosses the loops, from left to right: inside begins at the first, ends at the second and so on.
+static void findCrossings(const KV_Contour_Set_Data& region, double y, std::vector<double>& found) {
+    found.clear();
+    const KV_Point_D* loop = region.points();
+    for (int i = 0; i < region.loop_count(); loop += region.counts()[i++])
+        for (uint32_t k = 0, before = region.counts()[i] - 1; k < region.counts()[i]; before = k++)
+            if (const KV_Point_D& a = loop[before], &b = loop[k]; (a.y > y) != (b.y > y))
+                found.push_back(std::lerp(a.x, b.x, (y - a.y) / (b.y - a.y)));
+    std::ranges::sort(found);
+}
+
+void GsDrawView::cutToClipRegion(uint32_t* pixels, int width, int height, ptrdiff_t pitch, int x, int y) const {
+    const KV_Contour_Set_Data* region = m_clipRegion.object();
+    if (!region)
+        return;
+    std::vector<double> ends;
+    for (int row = 0; row < height; ++row, pixels += pitch) {
+        findCrossings(*region, m_viewport[3] - m_viewport[1] + 0.5 - y - row, ends);
+        int done = 0;
+        const auto column = [&](double end) {
+            return int(std::clamp(std::ceil(end - 0.5) - x, double(done), double(width)));
+        };
+        for (size_t i = 0; i + 1 < ends.size(); i += 2) {
+            std::fill(pixels + done, pixels + column(ends[i]), 0);
+            done = column(ends[i + 1]);
+        }
+        std::fill(pixels + done, pixels + width, 0);
+    }
+}
+
+void GsDrawView::copyPicture(VYR::Devices::ATarget& picture, Imvo::Image& image, const std::array<int32_t, 4>& part,
+                             bool upsideDown) const {
+    const auto [x, y] = startOfRegion();
+    const auto& [left, top, right, bottom] = part;
+    pasteIntoImage(picture, image, {left - x, bottom - y}, {right - x, top - y}, {0, 0},
+                   upsideDown ? GsPasteOrientation::UpsideDown : GsPasteOrientation::AsItIs);
+    if (!image.pixelData())
+        return;
+    auto* rows = reinterpret_cast<uint32_t*>(image.pixelData());
+    const ptrdiff_t pitch = image.bytesPerRow() / 4;
+    cutToClipRegion(upsideDown ? rows + (image.height() - 1) * pitch : rows, image.width(), image.height(),
+                    upsideDown ? -pitch : pitch, left, top);
 }
 
 void GsDrawView::leaveOut(const std::optional<Rectangle>& area) {

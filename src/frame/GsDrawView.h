@@ -21,6 +21,9 @@
 #include <optional>
 #include <vector>
 
+namespace Imvo {
+class Image;
+}
 struct GsClipSet;
 class GsDrawDevice;
 class GsDrawSelector;
@@ -88,6 +91,13 @@ public:
         return m_curves;
     }
     void setClipRegion(const KV_Contour_Set& region);
+    /// Empties those of some rows of pixels that lie outside the clip region. The first one lies at x and y, counted
+    /// from the viewport's upper left corner; `pitch` pixels further on the next row begins.
+    void cutToClipRegion(uint32_t* pixels, int width, int height, ptrdiff_t pitch, int x, int y) const;
+    /// A part of the viewport, in pixels from its upper left corner: left, top, right and bottom. The image has 32 bits
+    /// a pixel.
+    void copyPicture(VYR::Devices::ATarget& picture, Imvo::Image& image, const std::array<int32_t, 4>& part,
+                     bool upsideDown) const;
     /// That area of the device, given like a viewport, is left out besides; none: all is drawn again.
     void leaveOut(const std::optional<Rectangle>& area);
     void setGlobalClippingPlanes(const GsClipSet& planes);

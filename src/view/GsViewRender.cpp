@@ -255,8 +255,9 @@ std::unique_ptr<Imvo::Image> GsView::captureImage(const ZxGsDCPoint& offset, con
     if (!image)
         return nullptr;
     const ZxGsDCRect from = withinReach({offset.x, offset.y, offset.x, offset.y});
+    const ZxGsDCRect& whole = isEmpty(rect) ? own : m_viewport.rect.value;
     const ZxGsDCRect area =
-        moved({from.left, from.bottom, from.left + width - 1, from.bottom + height - 1}, own.left, own.bottom);
+        moved({from.left, from.bottom, from.left + width - 1, from.bottom + height - 1}, whole.left, whole.bottom);
     if (fromRayTracer && m_interactiveRender) {
         thread->captureLumexPane(m_drawView, *image, pixelsOfPart(area), orientation != GS::kAsIs);
         return image;

@@ -43,6 +43,15 @@ TEST_P(RayTraced, ImageShowsWhatTheWindowShows) {
     settings.values.renderLevel = 1;
     ASSERT_TRUE(view->renderToImage(&image, &settings, nullptr, {0, 0, kSize - 1, kSize - 1}));
     EXPECT_LT(different(frame(), words(image), 60), 400);
+
+    const uint32_t corners = 3;
+    const ZxGsDCPoint region[] = {{10, 10}, {90, 10}, {50, 90}};
+    view->setClipRegion(1, &corners, region);
+    draw();
+    const std::vector<uint32_t> clipped = frame();
+    ASSERT_TRUE(view->renderToImage(&image, &settings, nullptr, {0, 0, kSize - 1, kSize - 1}));
+    EXPECT_LT(different(clipped, words(image), 60), 400);
+    EXPECT_EQ(words(image)[size_t(20 * kSize + 20)], 0u);
 }
 
 TEST_P(RayTraced, FacesKeepTheirOwnColors) {

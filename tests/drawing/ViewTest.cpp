@@ -779,6 +779,26 @@ TEST_P(View, capturesWhatTheWindowShowsOfIt) {
                 wrong += shown == kBackground || (rows->get32(x, y) & 0xFFFFFF) != shown;
             }
         EXPECT_EQ(wrong, 0) << left << ' ' << bottom;
+
+        // Parts count from the view's own corner, wherever the window ends, and hold nothing beyond a clip region.
+        const uint32_t corners[] = {4, 3};
+        const ZxGsDCPoint region[] = {{30, 30}, {70, 30}, {70, 70}, {30, 70}, {40, 40}, {60, 40}, {50, 65}};
+        view->setClipRegion(2, corners, region);
+        draw();
+        const std::vector<uint32_t> clipped = frame();
+        for (const auto orientation : {GS::kAsIs, GS::kFlipped}) {
+            const auto part = view->captureImage({25 - left, 28 - bottom}, {0, 0, 49, 39}, true, orientation, false);
+            ASSERT_TRUE(part);
+            const auto pixels = part->createContext(Imvo::Image::Read, 50, 40, 0, 0, 0);
+            int different = 0;
+            for (int y = 0; y < 40; ++y)
+                for (int x = 0; x < 50; ++x)
+                    different += ((pixels->get32(x, orientation == GS::kAsIs ? 39 - y : y) ^
+                                   clipped[size_t((kSize - 1 - 28 - y) * kSize + 25 + x)]) &
+                                  0xFFFFFF) != 0;
+            EXPECT_EQ(different, 0) << left << ' ' << bottom << ' ' << orientation;
+        }
+        view->removeClipRegion();
     }
 }
 

@@ -214,6 +214,8 @@ private:
             std::memcpy(&m_pixels[size_t(y + row) * size_t(m_width) + size_t(x)], rows + ptrdiff_t(row) * pitch,
                         size_t(target.Width()) * 4);
         target.Unmap();
+        m_view.cutToClipRegion(&m_pixels[size_t(y) * size_t(m_width) + size_t(x)], target.Width(), target.Height(),
+                               m_width, m_left + x, m_top + y);
         result.block = m_queue.acquireBlock(m_pixels.size(), m_picture.isReadMeanwhile);
         if (result.block) {
             result.block->pixels = m_pixels;
