@@ -121,14 +121,21 @@ private:
     const uint32_t m_fillType;
 };
 
-/// A dash of a wide line as high as the thickness in force; a dot is a line across.
-void drawDash(ZxGiGeometry& geometry, const ZxGePoint3d (&corners)[4], const ZxGeVector3d& up, bool isDot) {
-    if (isDot)
+/// A dash of a wide line as high as the thickness in force; a dot is a thin line across.
+void drawDash(ZxGiCommonDraw& draw, const ZxGePoint3d (&corners)[4], const ZxGeVector3d& up, bool isDot) {
+    ZxGiGeometry& geometry = *draw.rawGeometry();
+    if (isDot) {
+        ZxGiSubEntityTraits& traits = draw.subEntityTraits();
+        const int32_t weight = traits.lineWeight(); // with it, the dot would be higher than the line
+        traits.setLineWeight(0);
         geometry.polylineWithNormal(2, corners, nullptr, -1);
-    else if (up.length() < 1e-10)
-        geometry.polygon(4, corners);
-    if (isDot || up.length() < 1e-10)
+        traits.setLineWeight(weight);
         return;
+    }
+    if (up.length() < 1e-10) {
+        geometry.polygon(4, corners);
+        return;
+    }
     ZxGePoint3d points[8];
     for (int i = 0; i < 4; ++i) {
         points[i] = corners[i];
@@ -246,7 +253,7 @@ Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(const ZxGeLineSeg3d& segment, c
         const ZxGeVector3d b = side * (startWidth + (endWidth - startWidth) * to);
         const ZxGePoint3d p = start + along * from, q = start + along * to;
         const ZxGePoint3d corners[] = {ecs * (p + a), ecs * (p - a), ecs * (q - b), ecs * (q + b)};
-        drawDash(*geometry, corners, up, end <= begin);
+        drawDash(draw, corners, up, end <= begin);
     };
     pattern.cut(total, draws, [&](double place, const PlacedSymbol& symbol) {
         drawSymbol(*geometry, symbol, ecs * (start + along * (place / total)), (ecs * along).normal(),
@@ -292,7 +299,7 @@ Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(const ZxGeCircArc3d& arc, const
             const double from = (begin + (end - begin) * i / pieces) / total;
             const double to = (begin + (end - begin) * (i + 1) / pieces) / total;
             const ZxGePoint3d corners[] = {edge(from, 1), edge(from, -1), edge(to, -1), edge(to, 1)};
-            drawDash(*geometry, corners, up, end <= begin);
+            drawDash(draw, corners, up, end <= begin);
         }
     };
     if (pattern.empty())

@@ -91,6 +91,15 @@ public:
             m_points.append(points[i]);
         m_markers.resize(size_t(m_points.length() - 1), marker);
     }
+    /// A dot of a band: with the weight of the line it would be higher than the band.
+    void addAcross(const PlineSegment& dot, int64_t marker) {
+        flush();
+        const int32_t weight = m_collector.traits().lineWeight();
+        m_collector.traits().setLineWeight(0);
+        add(dot, marker);
+        flush();
+        m_collector.traits().setLineWeight(weight);
+    }
     void flush() {
         if (m_points.isEmpty())
             return;
@@ -278,7 +287,12 @@ bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex
             target()->markDirty(); // cut as finely as the view wants it
         if (!dashes.isEmpty()) {
             dashes.lay(segment, i - fromIndex, [&](const PlineSegment& dash, bool isPoint) {
-                segment.isWide && !isPoint ? wide.add(dash, marker) : thinDashes.add(dash, marker);
+                if (!segment.isWide)
+                    thinDashes.add(dash, marker);
+                else if (isPoint)
+                    thinDashes.addAcross(dash, marker);
+                else
+                    wide.add(dash, marker);
             });
         } else if (!segment.isWide) {
             thin.add(segment, marker);
