@@ -90,7 +90,7 @@ void applyFaceAttachments(GsNodeBuilderContext& builder, AAttachable& target, Gs
     // A pick finds what is drawn.
     if (!context.showsFaces() && hasEdges)
         target.SetVoidAttachment(GsName::kHiddenFace, 1);
-    else if (context.showsFaces() && context.facesTakeBackgroundColor())
+    else if (context.facesTakeBackgroundColor())
         target.SetVoidAttachment(GsName::kSpecificColor, 1);
 }
 
@@ -211,9 +211,8 @@ AutoPtr<EffectInstance> acquireSharedFaceEffect(GsNodeBuilderContext& builder, G
                                                 GsShapeKind kind, uint32_t vertexColors) {
     const bool standsAlone =
         context.shadedOpacity() < 1 || context.ownMaterial() || context.materialAsset() ||
-        (kind == GsShapeKind::kBodies && !context.showsFaces()) ||
-        (context.showsFaces() && (context.facesTakeBackgroundColor() || context.showsIntersectionEdges() ||
-                                  builder.edgeStyles.graphFor(context)));
+        (kind == GsShapeKind::kBodies && !context.showsFaces()) || context.facesTakeBackgroundColor() ||
+        (context.showsFaces() && (context.showsIntersectionEdges() || builder.edgeStyles.graphFor(context)));
     return standsAlone ? nullptr : acquireSurfaceEffect(builder, context, vertexColors);
 }
 
