@@ -24,7 +24,9 @@ class DeviceContext {
 public:
     using Outlines = std::vector<std::vector<Point>>;
     struct State {
-        int penWidth = 0; ///< 0: one pixel
+        static constexpr int kNoPen = -1;
+        int penWidth = 0;    ///< 0: one pixel; none: areas end where their sides are
+        int cornerSteps = 1; ///< corners of areas count in so many steps a pixel
         uint32_t penColor = 0, brushColor = 0x00FFFFFF, textColor = 0;
         bool opaqueText = true;
         bool fillsOverlaps = false; ///< areas are filled wherever a loop winds around, not by the even-odd rule

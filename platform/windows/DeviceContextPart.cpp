@@ -39,10 +39,10 @@ void DeviceContextPart::drawOnWhole(F draw) {
     draw(m_whole);
 }
 
-std::vector<Point> DeviceContextPart::placed(const Point* points, int count) const {
+std::vector<Point> DeviceContextPart::placed(const Point* points, int count, int steps) const {
     std::vector<Point> all(points, points + std::max(count, 0));
     for (Point& p : all)
-        p = {p.x + m_left, p.y + m_top};
+        p = {p.x + m_left * steps, p.y + m_top * steps};
     return all;
 }
 
@@ -50,10 +50,10 @@ void DeviceContextPart::Polyline(const Point* points, int count) {
     drawOnWhole([&](DeviceContext& whole) { whole.Polyline(placed(points, count).data(), count); });
 }
 void DeviceContextPart::Polygon(const Point* points, int count) {
-    drawOnWhole([&](DeviceContext& whole) { whole.Polygon(placed(points, count).data(), count); });
+    drawOnWhole([&](DeviceContext& whole) { whole.Polygon(placed(points, count, state.cornerSteps).data(), count); });
 }
 void DeviceContextPart::PolyPolygon(const Point* points, const int* counts, int polygons) {
-    const std::vector<Point> all = placed(points, std::accumulate(counts, counts + polygons, 0));
+    const std::vector<Point> all = placed(points, std::accumulate(counts, counts + polygons, 0), state.cornerSteps);
     drawOnWhole([&](DeviceContext& whole) { whole.PolyPolygon(all.data(), counts, polygons); });
 }
 void DeviceContextPart::SetPixel(int x, int y, uint32_t color) {

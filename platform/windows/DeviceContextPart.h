@@ -26,7 +26,7 @@ private:
     /// Calls draw(whole) with this context's state.
     template <typename F>
     void drawOnWhole(F draw);
-    std::vector<Point> placed(const Point* points, int count) const;
+    std::vector<Point> placed(const Point* points, int count, int steps = 1) const;
     std::shared_ptr<const Outlines> clipOnWhole();
 
     DeviceContext& m_whole;

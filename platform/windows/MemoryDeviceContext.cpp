@@ -83,15 +83,21 @@ void MemoryDeviceContext::Polyline(const Point* points, int count) {
 void MemoryDeviceContext::Polygon(const Point* points, int count) { PolyPolygon(points, &count, 1); }
 
 void MemoryDeviceContext::PolyPolygon(const Point* points, const int* counts, int polygons) {
+    const bool isOutlined = state.penWidth != State::kNoPen;
+    const double steps = state.cornerSteps, middle = isOutlined ? 0.5 : 0; // through which the outline runs
     std::vector<Loop> loops(static_cast<size_t>(polygons));
-    const Point* next = points;
-    for (int k = 0; k < polygons; next += counts[k++])
-        for (int i = 0; i < counts[k]; ++i)
-            loops[size_t(k)].emplace_back(next[i].x + 0.5, next[i].y + 0.5); // the outline runs through these middles
-    fill(loops, state.brushColor);
     for (int k = 0; k < polygons; points += counts[k++])
         for (int i = 0; i < counts[k]; ++i)
-            line(points[i], points[(i + 1) % counts[k]]);
+            loops[size_t(k)].emplace_back(points[i].x / steps + middle, points[i].y / steps + middle);
+    fill(loops, state.brushColor);
+    if (!isOutlined)
+        return;
+    const auto pixel = [](const std::pair<double, double>& corner) {
+        return Point{int(std::floor(corner.first)), int(std::floor(corner.second))};
+    };
+    for (const Loop& loop : loops)
+        for (size_t i = 0; i < loop.size(); ++i)
+            line(pixel(loop[i]), pixel(loop[(i + 1) % loop.size()]));
 }
 
 /// Pixels whose middles lie inside.
@@ -140,7 +146,10 @@ void MemoryDeviceContext::ExtTextOutW(int x, int y, int, const std::wstring& tex
         fill({{place(0, layout.Bottom()), place(layout.Advance(), layout.Bottom()),
                place(layout.Advance(), layout.Top()), place(0, layout.Top())}},
              0x00FFFFFF);
-    for (const VYR::Text::TextLayout::Contours& outline : layout.Outlines(VYR::Text::Detail::Fine)) {
+    using VYR::Text::Detail; // small letters have strokes that don't fall between pixels
+    const float height = layout.Top() - layout.Bottom();
+    const Detail detail = height < 14 ? Detail::Rough : height < 56 ? Detail::Medium : Detail::Fine;
+    for (const VYR::Text::TextLayout::Contours& outline : layout.Outlines(detail)) {
         std::vector<Loop> loops;
         for (const auto& contour : outline) {
             Loop& loop = loops.emplace_back();
@@ -148,6 +157,12 @@ void MemoryDeviceContext::ExtTextOutW(int x, int y, int, const std::wstring& tex
                 loop.push_back(place(double(p.x), double(p.y)));
         }
         fill(loops, state.textColor);
+    }
+    for (const VYR::Objects::SBox2& bar : layout.Bars()) { // however thin they are
+        const double middle = double(bar.minY + bar.maxY) / 2, half = std::max(double(bar.maxY - bar.minY), 1.0) / 2;
+        fill({{place(double(bar.minX), middle - half), place(double(bar.maxX), middle - half),
+               place(double(bar.maxX), middle + half), place(double(bar.minX), middle + half)}},
+             state.textColor);
     }
 }
 

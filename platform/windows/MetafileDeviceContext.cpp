@@ -53,11 +53,11 @@ std::vector<U_POINTL> toPoints(const Point* points, int count) {
     return out;
 }
 
-U_RECTL boundsOf(const std::vector<U_POINTL>& points) {
+U_RECTL boundsOf(const std::vector<U_POINTL>& points, int steps = 1) {
     U_RECTL box{INT32_MAX, INT32_MAX, INT32_MIN, INT32_MIN};
     for (const U_POINTL& p : points)
         box = {std::min(box.left, p.x), std::min(box.top, p.y), std::max(box.right, p.x), std::max(box.bottom, p.y)};
-    return box;
+    return {box.left / steps, box.top / steps, box.right / steps, box.bottom / steps};
 }
 
 } // namespace
@@ -79,6 +79,7 @@ struct MetafileDeviceContext::Records {
     std::optional<bool> opaqueTextIs;
     bool fillsOverlapsIs = false;
     std::shared_ptr<const Outlines> clipIs;
+    std::pair<int, bool> unitIs{1, false}; ///< steps a pixel, and whether these count from its middle
 
     Records() { emf_htable_create(8, 8, &handles); }
     ~Records() { emf_htable_free(&handles); }
@@ -104,18 +105,26 @@ struct MetafileDeviceContext::Records {
         if (former)
             add(deleteobject_set(&former, handles));
     }
+    /// Pens run through the middles of pixels, and corners of areas lie between pixels. Before pens: some programs
+    /// measure these when they are selected.
+    void selectUnit(int steps, bool fromMiddle) {
+        if (std::exchange(unitIs, {steps, fromMiddle}) == std::pair(steps, fromMiddle))
+            return;
+        const float size = 1 / float(steps), start = fromMiddle ? 0.5f : 0;
+        add(U_EMRSETWORLDTRANSFORM_set({size, 0, 0, size, start, start}));
+    }
     void selectFilling(bool overlaps) {
         if (std::exchange(fillsOverlapsIs, overlaps) != overlaps)
             add(U_EMRSETPOLYFILLMODE_set(overlaps ? U_WINDING : U_ALTERNATE));
     }
     void addPolygons(const std::vector<U_POINTL>& all, const std::vector<uint32_t>& sizes) {
-        add(U_EMRPOLYPOLYGON_set(boundsOf(all), uint32_t(sizes.size()), sizes.data(), uint32_t(all.size()),
-                                 all.data()));
+        add(U_EMRPOLYPOLYGON_set(boundsOf(all, unitIs.first), uint32_t(sizes.size()), sizes.data(),
+                                 uint32_t(all.size()), all.data()));
     }
     void selectClip(const std::shared_ptr<const Outlines>& clip) {
         if (std::exchange(clipIs, clip) == clip)
             return;
-        constexpr int32_t kFar = 32767;
+        constexpr int32_t kFar = 1 << 20;
         std::vector<U_POINTL> all{{-kFar, -kFar}, {kFar, -kFar}, {kFar, kFar}, {-kFar, kFar}};
         std::vector<uint32_t> sizes{4};
         if (clip) {
@@ -127,6 +136,7 @@ struct MetafileDeviceContext::Records {
                 sizes.push_back(uint32_t(points.size()));
             }
         }
+        selectUnit(1, false);
         selectFilling(false);
         add(U_EMRBEGINPATH_set());
         addPolygons(all, sizes);
@@ -134,10 +144,15 @@ struct MetafileDeviceContext::Records {
         add(U_EMRSELECTCLIPPATH_set(U_RGN_COPY));
     }
     void selectPen(int width, uint32_t color) {
-        const std::pair wanted(std::max(width, 1), color);
+        const bool isPen = width != State::kNoPen;
+        const std::pair wanted(isPen ? std::max(width, 1) : 0, isPen ? color : 0);
         if (penIs == wanted)
             return;
         penIs = wanted;
+        if (!isPen) {
+            add(selectobject_set(U_NULL_PEN, handles));
+            return;
+        }
         const std::unique_ptr<U_EXTLOGPEN, decltype(&std::free)> look(extlogpen_set(U_PS_GEOMETRIC | U_PS_SOLID,
                                                                                     uint32_t(wanted.first), U_BS_SOLID,
                                                                                     toColor(color), 0, 0, nullptr),
@@ -212,6 +227,7 @@ void MetafileDeviceContext::Polyline(const Point* points, int count) {
     if (count < 2)
         return;
     m_records->selectClip(state.clip);
+    m_records->selectUnit(1, true);
     m_records->selectPen(state.penWidth, state.penColor);
     std::vector<U_POINTL> all = toPoints(points, count);
     if (std::ranges::all_of(all, [&](const U_POINTL& p) { return p.x == all[0].x && p.y == all[0].y; }))
@@ -229,6 +245,7 @@ void MetafileDeviceContext::PolyPolygon(const Point* points, const int* counts, 
     m_records->selectPen(state.penWidth, state.penColor);
     m_records->selectBrush(state.brushColor);
     m_records->selectFilling(state.fillsOverlaps);
+    m_records->selectUnit(state.cornerSteps, state.penWidth != State::kNoPen);
     m_records->addPolygons(all, {counts, counts + polygons});
     m_records->penIs.reset(); // some programs draw no lines after areas with the pen that these had
 }
@@ -236,6 +253,7 @@ void MetafileDeviceContext::PolyPolygon(const Point* points, const int* counts, 
 /// Many programs skip the record for single pixels, but all know lines.
 void MetafileDeviceContext::SetPixel(int x, int y, uint32_t color) {
     m_records->selectClip(state.clip);
+    m_records->selectUnit(1, true);
     m_records->selectPen(1, color);
     const std::vector<U_POINTL> dot{{x, y}, {x + 1, y}};
     m_records->add(U_EMRPOLYLINE_set(boundsOf(dot), 2, dot.data()));
@@ -252,11 +270,10 @@ void MetafileDeviceContext::FillRect(int x, int y, int width, int height, uint32
     if (width <= 0 || height <= 0)
         return;
     const SavedState saved(*this);
-    state.penWidth = 1;
-    state.penColor = state.brushColor = color;
-    // The outline covers the last column and row.
-    const int right = x + width - 1, bottom = y + height - 1;
-    const Point corners[] = {{x, y}, {right, y}, {right, bottom}, {x, bottom}};
+    state.penWidth = State::kNoPen;
+    state.cornerSteps = 1;
+    state.brushColor = color;
+    const Point corners[] = {{x, y}, {x + width, y}, {x + width, y + height}, {x, y + height}};
     Polygon(corners, 4);
 }
 
@@ -280,6 +297,7 @@ void MetafileDeviceContext::ExtTextOutW(int x, int y, int, const std::wstring& t
     }
     m_records->selectClip(state.clip);
     m_records->selectText(state);
+    m_records->selectUnit(1, false);
     std::vector<double> widths(text.size());
     for (const auto& glyph : shown.layout.Glyphs())
         if (glyph.Character >= 0 && size_t(glyph.Character) < widths.size())
@@ -335,6 +353,7 @@ void MetafileDeviceContext::StretchDIBits(int x, int y, int width, int height, i
     if (columns <= 0 || rows <= 0)
         return;
     m_records->selectClip(state.clip);
+    m_records->selectUnit(1, false);
     const size_t rowBytes = (size_t(columns) * 3 + 3) & ~size_t(3);
     std::vector<char> pixels(rowBytes * size_t(rows));
     for (int row = 0; row < rows; ++row) {

@@ -1,24 +1,26 @@
 #include "windows/RecordingDeviceContext.h"
 
+#include <cmath>
 #include <cstdlib>
 #include <numeric>
 
 namespace windows {
 RecordingDeviceContext::Call& RecordingDeviceContext::record(const char* name, std::vector<int> numbers,
-                                                             const Point* points, int count) {
-    return calls.emplace_back(Call{name,
-                                   std::move(numbers),
-                                   count > 0 ? std::vector<Point>(points, points + count) : std::vector<Point>(),
-                                   {},
-                                   {},
-                                   state});
+                                                             const Point* points, int count, int steps) {
+    Call& call = calls.emplace_back(Call{name, std::move(numbers), {}, {}, {}, state});
+    const auto pixel = [=](int at) { return int(std::floor(double(at) / steps)); };
+    for (int i = 0; i < count; ++i)
+        call.points.push_back({pixel(points[i].x), pixel(points[i].y)});
+    return call;
 }
 
 void RecordingDeviceContext::Polyline(const Point* points, int count) { record("Polyline", {count}, points, count); }
-void RecordingDeviceContext::Polygon(const Point* points, int count) { record("Polygon", {count}, points, count); }
+void RecordingDeviceContext::Polygon(const Point* points, int count) {
+    record("Polygon", {count}, points, count, state.cornerSteps);
+}
 void RecordingDeviceContext::PolyPolygon(const Point* points, const int* counts, int polygons) {
     record("PolyPolygon", std::vector<int>(counts, counts + polygons), points,
-           std::accumulate(counts, counts + polygons, 0));
+           std::accumulate(counts, counts + polygons, 0), state.cornerSteps);
 }
 void RecordingDeviceContext::SetPixel(int x, int y, uint32_t color) { record("SetPixel", {x, y, int(color)}); }
 void RecordingDeviceContext::MoveToEx(int x, int y) {

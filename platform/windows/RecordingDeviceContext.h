@@ -3,7 +3,7 @@
 #include "windows/DeviceContext.h"
 
 namespace windows {
-/// Keeps every drawing call in order: what a metafile would hold.
+/// Keeps every drawing call in order: what a metafile would hold, but for corners between pixels.
 class RecordingDeviceContext : public DeviceContext {
 public:
     struct Call {
@@ -28,6 +28,7 @@ public:
                        const Bitmap& bitmap) override;
 
 private:
-    Call& record(const char* name, std::vector<int> numbers, const Point* points = nullptr, int count = 0);
+    Call& record(const char* name, std::vector<int> numbers, const Point* points = nullptr, int count = 0,
+                 int steps = 1);
 };
 } // namespace windows

@@ -12,16 +12,21 @@ using VYR::Objects::Matrix4;
 
 namespace {
 
-/// Metafiles have coordinates of 16 bits.
+/// Many metafiles have coordinates of 16 bits. Where a page is larger its own reach as far as it does.
 constexpr double kLargest = 32767;
-bool fits(const ZxGePoint2d& p) { return p.x > -32768 && p.x < kLargest && p.y > -32768 && p.y < kLargest; }
 windows::Point truncated(const ZxGePoint2d& p) { return {int(p.x), int(p.y)}; }
 bool isSame(const windows::Point& a, const windows::Point& b) { return a.x == b.x && a.y == b.y; }
 
-/// What a round pen covers along a line, but for the ends that are cut (1, 2). Areas are outlined, by half a pixel.
+/// The corners of areas lie between pixels: rounded to these, small letters would lose strokes.
+constexpr int kCornerSteps = 16;
+windows::Point toSteps(const ZxGePoint2d& p) {
+    return {int(std::floor(p.x * kCornerSteps + 0.5)), int(std::floor(p.y * kCornerSteps + 0.5))};
+}
+
+/// What a round pen covers along a line, but for the ends that are cut (1, 2).
 WmfFaces::Polygon coveredByPen(const WmfFaces::Place& from, const WmfFaces::Place& to, double width, int cutEnds) {
     constexpr double kInexact = 0.1; // pixels
-    const double radius = (width - 1) / 2, start = std::atan2(to.y - from.y, to.x - from.x) + std::numbers::pi / 2;
+    const double radius = width / 2, start = std::atan2(to.y - from.y, to.x - from.x) + std::numbers::pi / 2;
     const int steps = int(std::ceil(std::numbers::pi / std::acos(1 - std::min(kInexact / radius, 1.0)) / 2));
     WmfFaces::Polygon corners;
     for (int end = 0; end < 2; ++end)
@@ -121,8 +126,13 @@ std::vector<double3> WmfProjection::cut(std::vector<double3> polygon) const {
 }
 
 WmfPage::WmfPage(windows::DeviceContext& context, double width, double height, const WmfCovers& covers)
-    : m_covers(covers), m_layers(context, covers.heights), m_width(std::min(width, kLargest)),
-      m_height(std::min(height, kLargest)), m_border({0, 0}, {m_width, m_height}) {}
+    : m_covers(covers), m_layers(context, covers.heights), m_width(width), m_height(height),
+      m_border({0, 0}, {m_width, m_height}) {}
+
+bool WmfPage::fits(const ZxGePoint2d& p) const {
+    const double largest = std::max({kLargest, m_width + 1, m_height + 1});
+    return p.x > -kLargest - 1 && p.x < largest && p.y > -kLargest - 1 && p.y < largest;
+}
 
 void WmfPage::lay(double height) {
     if (height == m_layers.height || m_covers.heights.isSame(height, m_layers.height))
@@ -201,18 +211,23 @@ void WmfPage::paintClippedPolyline(const WmfProjection& projection, std::span<co
     flushBatch();
 }
 
-void WmfPage::addSegment(const WmfProjection& projection, double3 from, double3 to, int cutEnds) {
+void WmfPage::addSegment(const WmfProjection& projection, double3 from, double3 to, int cutEnds, double aside) {
     if (!projection.cut(from, to))
         return;
     WmfFaces::Place a = projection.place(from), b = projection.place(to);
     if (const ZxGePoint2d ends[] = {{a.x, a.y}, {b.x, b.y}}; isBeside(ends))
         return;
+    if (const double length = std::hypot(b.x - a.x, b.y - a.y); aside != 0 && length > 0) {
+        const WmfFaces::Place left = WmfFaces::Place(b.y - a.y, a.x - b.x, 0) * (aside / length);
+        a = a + left;
+        b = b + left;
+    }
     const WmfFaces::Place ends[] = {a, b};
     lay(heightOf(ends));
     // The sides of a heavy line may be seen otherwise than its middle: then it is an area.
     if (const int width = m_layers.state.penWidth; width > 1) {
         WmfFaces::Polygon whole = coveredByPen(a, b, width, cutEnds);
-        if (isLevel())
+        if (isLevel() && m_order > 0) // edges of bodies lie in no plane
             std::ranges::transform(whole, whole.begin(),
                                    [&](const auto& p) { return m_covers.heights.levelWith(a, p.x, p.y); });
         if (const WmfFaces::Seen seen = seenOf(whole, WmfFaces::kUnpainted); !isWhole(seen, whole)) {
@@ -222,7 +237,7 @@ void WmfPage::addSegment(const WmfProjection& projection, double3 from, double3 
             m_layers.state.brushColor = m_layers.state.penColor;
             for (const WmfFaces::Polygon& part : seen.polygons)
                 addPolygon(onPage(part), true);
-            fillPolygons();
+            fillPolygons(HUGE_VAL); // slivers between the faces that hide it are no lines
             return;
         }
     }
@@ -282,7 +297,7 @@ bool WmfPage::showsAll(const WmfProjection& projection, const std::vector<double
 WmfPage::Polygon WmfPage::clipPolygonToDevice(const Polygon& polygon) const {
     if (isBeside(polygon))
         return {};
-    if (std::ranges::all_of(polygon, fits))
+    if (std::ranges::all_of(polygon, [&](const ZxGePoint2d& p) { return fits(p); }))
         return polygon;
     ZxArray<ZxGePoint2d> whole, rest;
     for (const ZxGePoint2d& p : polygon)
@@ -293,26 +308,15 @@ WmfPage::Polygon WmfPage::clipPolygonToDevice(const Polygon& polygon) const {
 }
 
 void WmfPage::addPolygon(const Polygon& polygon, bool isPiece) {
-    if (polygon.size() < 3)
-        return;
     Polygon left = clipPolygonToDevice(polygon);
-    double exactArea = 0, area = 0;
+    double area = 0;
     for (size_t i = 0; i < left.size(); ++i) {
         const ZxGePoint2d &a = left[i], &b = left[(i + 1) % left.size()];
-        exactArea += a.x * b.y - b.x * a.y;
-        const Point from = truncated(a), to = truncated(b);
-        area += double(from.x) * to.y - double(to.x) * from.y;
+        area += a.x * b.y - b.x * a.y;
     }
-    if (area == 0) {
-        if (!isPiece || left.empty())
-            return;
-        std::vector<Point> pixels;
-        std::ranges::transform(left, std::back_inserter(pixels), truncated);
-        const auto place = [](const Point& p) { return std::pair(p.x, p.y); };
-        if (const auto [first, last] = std::ranges::minmax_element(pixels, {}, place); !isSame(*first, *last))
-            m_thinPieces.push_back({*first, *last});
-    }
-    if ((isPiece ? exactArea : area) < 0)
+    if (area == 0)
+        return;
+    if (area < 0)
         std::ranges::reverse(left);
     for (size_t i = 0; i < left.size(); ++i)
         m_sides.emplace_back(left[i], left[(i + 1) % left.size()]);
@@ -322,16 +326,16 @@ void WmfPage::addPolygon(const Polygon& polygon, bool isPiece) {
 
 namespace {
 
-/// Pieces of an area touch each other's sides with their corners. Rounded to pixels, a side would miss them and leave a
-/// slit, so it goes by way of each.
+/// Pieces of an area touch each other's sides with their corners. Rounded, a side would miss them and leave a slit, so
+/// it goes by way of each.
 class PieceCorners {
 public:
     explicit PieceCorners(WmfPage::Polygon corners) : m_corners(std::move(corners)) {
         std::ranges::sort(m_corners, {}, key);
     }
 
-    /// The side's pixels from one end to the other.
-    void pixelsOf(const ZxGePoint2d& from, const ZxGePoint2d& to, std::vector<windows::Point>& pixels) const {
+    /// The side's places from one end to the other, in steps.
+    void placesOf(const ZxGePoint2d& from, const ZxGePoint2d& to, std::vector<windows::Point>& places) const {
         std::vector<std::pair<double, ZxGePoint2d>> between;
         const ZxGeVector2d way = to - from;
         const double length = way.length();
@@ -344,10 +348,10 @@ public:
                     between.emplace_back(along, corner);
             });
         std::ranges::sort(between, {}, &std::pair<double, ZxGePoint2d>::first);
-        pixels.assign(1, pixelOf(from));
+        places.assign(1, placeOf(from));
         for (const auto& [along, corner] : between)
-            pixels.push_back(pixelOf(corner));
-        pixels.push_back(pixelOf(to));
+            places.push_back(placeOf(corner));
+        places.push_back(placeOf(to));
     }
 
 private:
@@ -355,15 +359,15 @@ private:
     using Key = std::pair<double, double>;
     static Key key(const ZxGePoint2d& p) { return {std::floor(p.y), p.x}; }
 
-    /// Corners that are one but for rounding errors have one pixel.
-    windows::Point pixelOf(const ZxGePoint2d& place) const {
+    /// Corners that are one but for rounding errors have one place.
+    windows::Point placeOf(const ZxGePoint2d& place) const {
         const ZxGePoint2d* first = nullptr;
         if (!m_corners.empty())
             forEachInRowsOf(place, place, [&](const ZxGePoint2d& corner) {
                 if (!first && (corner - place).length() < kNear)
                     first = &corner;
             });
-        return truncated(first ? *first : place);
+        return toSteps(first ? *first : place);
     }
 
     template <typename F>
@@ -386,18 +390,46 @@ private:
 
 } // namespace
 
-void WmfPage::fillPolygons() {
+/// An area that is thinner than a pixel shows as one of its sides, in pixels. Empty for others, and for holes.
+static std::vector<windows::Point> thinSideOf(std::span<const windows::Point> outline, double shortest) {
+    const auto distance = [](const windows::Point& a, const windows::Point& b) {
+        return std::hypot(double(b.x) - a.x, double(b.y) - a.y);
+    };
+    double twiceArea = 0, around = 0;
+    for (size_t i = 0; i < outline.size(); ++i) {
+        const windows::Point &a = outline[i], &b = outline[(i + 1) % outline.size()];
+        twiceArea += double(a.x) * b.y - double(b.x) * a.y;
+        around += distance(a, b);
+    }
+    if (twiceArea <= 0 || twiceArea >= kCornerSteps * around)
+        return {};
+    const auto farthestFrom = [&](const windows::Point& place) {
+        return size_t(std::ranges::max_element(outline, {}, [&](const auto& p) { return distance(place, p); }) -
+                      outline.begin());
+    };
+    const size_t start = farthestFrom(outline[0]), end = farthestFrom(outline[start]);
+    if (distance(outline[start], outline[end]) < kCornerSteps * shortest)
+        return {};
+    std::vector<windows::Point> side;
+    for (size_t i = start;; i = (i + 1) % outline.size()) {
+        side.push_back(truncated({double(outline[i].x) / kCornerSteps, double(outline[i].y) / kCornerSteps}));
+        if (i == end)
+            return side;
+    }
+}
+
+void WmfPage::fillPolygons(double shortestLine) {
     // Where two areas meet, each has the line between them in its own direction. What is left are closed outlines,
     // which wind around a place as often as it is covered.
     using Place = std::pair<int, int>;
     const auto place = [](const Point& p) { return Place(p.x, p.y); };
     std::map<std::pair<Place, Place>, int> often;
     const PieceCorners pieces(std::exchange(m_pieceCorners, {}));
-    std::vector<Point> pixels;
+    std::vector<Point> places;
     for (const auto& [from, to] : std::exchange(m_sides, {})) {
-        pieces.pixelsOf(from, to, pixels);
-        for (size_t i = 1; i < pixels.size(); ++i) {
-            const Point &a = pixels[i - 1], &b = pixels[i];
+        pieces.placesOf(from, to, places);
+        for (size_t i = 1; i < places.size(); ++i) {
+            const Point &a = places[i - 1], &b = places[i];
             if (isSame(a, b))
                 continue;
             if (const auto back = often.find({place(b), place(a)}); back == often.end())
@@ -408,6 +440,7 @@ void WmfPage::fillPolygons() {
     }
     std::vector<Point> corners;
     std::vector<int> counts;
+    std::vector<std::vector<Point>> lines;
     while (!often.empty()) {
         const Place start = often.begin()->first.first;
         const size_t first = corners.size();
@@ -419,13 +452,22 @@ void WmfPage::fillPolygons() {
             if (--side->second == 0)
                 often.erase(side);
         } while (at != start);
-        counts.push_back(int(corners.size() - first));
+        if (std::vector<Point> line = thinSideOf(std::span(corners).subspan(first), shortestLine); !line.empty()) {
+            lines.push_back(std::move(line));
+            corners.resize(first);
+        } else {
+            counts.push_back(int(corners.size() - first));
+        }
     }
+    const windows::SavedState saved(m_layers);
     if (!counts.empty()) {
-        const windows::SavedState saved(m_layers);
         m_layers.state.fillsOverlaps = true;
+        m_layers.state.cornerSteps = kCornerSteps;
+        m_layers.state.penWidth = windows::DeviceContext::State::kNoPen; // around them it would make them larger
         m_layers.PolyPolygon(corners.data(), counts.data(), int(counts.size()));
     }
-    for (const std::array<Point, 2>& piece : std::exchange(m_thinPieces, {}))
-        m_layers.Polyline(piece.data(), 2);
+    m_layers.state.penWidth = 0;
+    m_layers.state.penColor = m_layers.state.brushColor;
+    for (const std::vector<Point>& line : lines)
+        m_layers.Polyline(line.data(), int(line.size()));
 }

@@ -5,7 +5,6 @@
 #include "render/geometry/Matrix4.h"
 #include "windows/DeviceContext.h"
 
-#include <array>
 #include <optional>
 #include <span>
 #include <utility>
@@ -69,7 +68,8 @@ public:
     int grain() const;
 
     /// Clip boundaries may have cut its start (1) and its end (2): pens are round, but don't reach beyond them there.
-    void addSegment(const WmfProjection& projection, Point3 from, Point3 to, int cutEnds = 0);
+    /// It lies so many pixels further to the left.
+    void addSegment(const WmfProjection& projection, Point3 from, Point3 to, int cutEnds = 0, double aside = 0);
     void flushBatch();
     void paintClippedPolyline(const WmfProjection& projection, std::span<const Point3> points);
     bool shows(const WmfProjection& projection, const Point3& point) const;
@@ -91,9 +91,12 @@ public:
     /// programs that smooth edges.
     /// Pieces of an area leave no gaps, however thin they are.
     void addPolygon(const Polygon& polygon, bool isPiece);
-    void fillPolygons();
+    /// With the brush alone. What is thinner than a pixel is a line, unless it is shorter than that: letters have such
+    /// strokes.
+    void fillPolygons(double shortestLine = 1);
 
 private:
+    bool fits(const ZxGePoint2d& p) const;
     void addSegmentToBatch(const ZxGePoint2d& from, const ZxGePoint2d& to);
     std::optional<std::pair<Point, Point>> clipSegmentToDevice(const ZxGePoint2d& a, const ZxGePoint2d& b) const;
     Polygon clipPolygonToDevice(const Polygon& polygon) const;
@@ -110,5 +113,4 @@ private:
     std::vector<Point> m_batch;
     std::vector<std::pair<ZxGePoint2d, ZxGePoint2d>> m_sides; ///< of areas that all run the same way round
     Polygon m_pieceCorners;
-    std::vector<std::array<Point, 2>> m_thinPieces; ///< less than a pixel wide
 };

@@ -31,7 +31,7 @@ struct ImageDeviceRect {
     ImageDeviceRect(const Corners& corners, const WmfProjection& projection) {
         const ZxGePoint2d a = projection.projectPoint(corners[0]), b = projection.projectPoint(corners[3]);
         const ZxGePoint2d c = projection.projectPoint(corners[1]), d = projection.projectPoint(corners[2]);
-        const auto isNear = [](double p, double q) { return std::abs(p - q) < 5; };
+        const auto isNear = [](double p, double q) { return std::abs(p - q) < 0.5; };
         rotated = !isNear(a.x, b.x);
         isUpright = rotated ? isNear(a.y, b.y) && isNear(a.x, c.x) && isNear(d.y, c.y) && isNear(d.x, b.x)
                             : isNear(a.y, c.y) && isNear(d.x, c.x) && isNear(d.y, b.y);
@@ -72,8 +72,9 @@ std::vector<std::vector<Run>> visibleRuns(const std::vector<WmfPage::Polygon>& p
                 left = std::min(left, x);
                 right = std::max(right, x);
             }
-            const int from = int(std::clamp(std::ceil(left - 0.5), 0.0, width));
-            const int to = int(std::clamp(std::ceil(right - 0.5), 0.0, width));
+            constexpr double kRounded = 1e-6; // neighbours have one side, reckoned twice
+            const int from = int(std::clamp(std::ceil(left - 0.5 - kRounded), 0.0, width));
+            const int to = int(std::clamp(std::ceil(right - 0.5 + kRounded), 0.0, width));
             if (from < to)
                 runs.push_back({from, to});
         }

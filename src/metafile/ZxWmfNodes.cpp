@@ -13,6 +13,7 @@
 #include "render/meshes/MeshReader.h"
 #include "render/scene/CurveNodes.h"
 #include "render/scene/TraversalState.h"
+#include "render/text/SingleTextNode.h"
 #include "rendernodes/GsHatchRenderNode.h"
 #include "rendernodes/highlight/GsHighlightRenderNode.h"
 
@@ -124,7 +125,7 @@ int penWidth(float pixels, const WmfNode& node) {
 /// In the order of their segments, with the colours and the numbers of pens that their vertices have.
 void paintMeshLines(const SimpleMesh& lines, const MeshReader& mesh, const WmfProjection& projection,
                     std::span<const float4> colors, std::span<const float4> pens, std::span<const float> widths,
-                    const WmfNode& node, WmfPage& page) {
+                    const WmfNode& node, WmfPage& page, double aside) {
     windows::DeviceContext::State& state = page.context().state;
     mesh.Segments(lines.PrimitiveType(), [&](uint32_t number, uint32_t first, uint32_t second) {
         if (!pens.empty())
@@ -138,7 +139,7 @@ void paintMeshLines(const SimpleMesh& lines, const MeshReader& mesh, const WmfPr
                 state.penColor = own;
             }
         page.addSegment(projection, double3(mesh.Position(first)), double3(mesh.Position(second)),
-                        lines.CutEnds(number));
+                        lines.CutEnds(number), aside);
         return true;
     });
     page.flushBatch();
@@ -210,7 +211,8 @@ private:
 /// doesn't overlap.
 class Areas {
 public:
-    Areas(WmfPage& page, bool areFlat) : m_page(page), m_areFlat(areFlat) {}
+    Areas(WmfPage& page, bool areFlat, double shortestLine)
+        : m_page(page), m_areFlat(areFlat), m_shortestLine(shortestLine) {}
     void add(uint32_t colour, WmfPage::Seen seen) {
         if (m_areFlat && !m_areas.contains(colour))
             fill();
@@ -238,11 +240,12 @@ private:
         m_page.context().state.penColor = m_page.context().state.brushColor = colour;
         for (const auto& [polygon, isPiece] : areas)
             m_page.addPolygon(polygon, isPiece);
-        m_page.fillPolygons();
+        m_page.fillPolygons(m_shortestLine);
     }
 
     WmfPage& m_page;
     const bool m_areFlat;
+    const double m_shortestLine;
     std::map<uint32_t, std::vector<Area>> m_areas; ///< by colour
 };
 
@@ -267,10 +270,19 @@ void layAreas(const SimpleMesh& mesh, const MeshReader& reader, const WmfProject
         page.layBelow();
 }
 
+/// Of texts only the lines under and over them are that long.
+double shortestLineOf(ARenderNode& node, const WmfProjection& projection) {
+    const auto* text = InterfaceOf<VYR::Text::ATextNode>(&node);
+    const double3 start, top(0, text ? double(text->DefaultTextStyle().Height) : 0, 0);
+    if (const double3 ends[] = {start, top}; !text || !projection.showsAll(ends))
+        return 1;
+    return std::max(1.5 * (projection.projectPoint(top) - projection.projectPoint(start)).length(), 1.0);
+}
+
 void paintMeshTriangles(const SimpleMesh& mesh, const MeshReader& reader, const WmfProjection& projection,
                         std::span<const float4> colors, const WmfNode& node, WmfPage& page) {
     layAreas(mesh, reader, projection, node, page);
-    Areas areas(page, isFlat(mesh));
+    Areas areas(page, isFlat(mesh), shortestLineOf(node.node, projection));
     Blends blends(page);
     const uint32_t usual = page.context().state.brushColor;
     reader.Triangles(mesh.PrimitiveType(), [&](uint32_t number, uint32_t a, uint32_t b, uint32_t c) {
@@ -363,16 +375,46 @@ static void paintItem(const WmfNode& node, const VYR::Devices::RenderItem& item,
             // Edges of bodies have no box and lie in no plane: the floor on which one stands doesn't cover them.
             if (!mesh.ModelBox())
                 page.setOrder(0);
-            paintMeshLines(mesh, reader, projection, vertexColorsOf(coat, mesh), pens, widths, node, page);
+            // Outlines keep clear of the faces whose border they are: these reach a little farther.
+            const double aside = wide && wide->Pen().Beside().value_or(0) < 0 ? wmfShapes::kClearance : 0;
+            paintMeshLines(mesh, reader, projection, vertexColorsOf(coat, mesh), pens, widths, node, page, aside);
             page.setOrder(node.lastOrder());
         }
     }
 }
 
+/// That of a gap around a body: it has the colour of the background, and on paper hides what lies behind; else null.
+static const LineStroke* gapOf(const VYR::Devices::RenderItem& item) {
+    const auto* wide = InterfaceOf<WideLines>(item.RenderGeometry());
+    return wide && wide->Pen().Beside().value_or(-1) >= 0 ? &wide->Pen() : nullptr;
+}
+
+static void addGap(const WmfNode& node, const VYR::Devices::RenderItem& item, const SimpleMesh& mesh,
+                   const LineStroke& pen, WmfCovers& covers) {
+    const MeshReader reader(mesh.VertexBuffer(), mesh.IndexBuffer());
+    const WmfProjection projection = node.projectionOfItems(&item);
+    const double width = toPaper(pen.LineWeight(), node) / 2.0, start = 0.1; // beside the own edge
+    reader.Segments(mesh.PrimitiveType(), [&](uint32_t, uint32_t first, uint32_t second) {
+        double3 from(reader.Position(first)), to(reader.Position(second));
+        if (!projection.cut(from, to))
+            return true;
+        const WmfFaces::Place a = projection.place(from), b = projection.place(to);
+        const double length = std::hypot(b.x - a.x, b.y - a.y);
+        if (length < 1e-6)
+            return true;
+        const WmfFaces::Place left((b.y - a.y) / length, (a.x - b.x) / length, 0), on(-left.y, left.x, 0);
+        const WmfFaces::Place corners[] = {a + left * start, b + left * start, b + left * width + on * width,
+                                           a + left * width - on * width};
+        covers.bodies.add(corners[0], corners[1], corners[2], WmfFaces::kUnpainted);
+        covers.bodies.add(corners[0], corners[2], corners[3], WmfFaces::kUnpainted);
+        return true;
+    });
+}
+
 void paintItems(const WmfNode& node, const GsNodeItems& items, WmfPage& page) {
     for (const auto& item : items) {
         const auto* mesh = InterfaceOf<SimpleMesh>(item->RenderGeometry());
-        if (!mesh || item->RenderHidden())
+        if (!mesh || item->RenderHidden() || gapOf(*item))
             continue;
         const windows::SavedState saved(page.context());
         for (const Coat& coat : coatsOf(node, *item, *mesh)) {
@@ -402,6 +444,10 @@ void addFaces(const WmfNode& node, WmfCovers& covers, std::vector<WmfCovers::Are
         const auto* mesh = InterfaceOf<SimpleMesh>(item->RenderGeometry());
         if (!mesh)
             continue;
+        if (const LineStroke* gap = gapOf(*item)) {
+            addGap(node, *item, *mesh, *gap, covers);
+            continue;
+        }
         if (mesh->PrimitiveType() <= kLineStrip) {
             addWays(node, *item, *mesh, covers.ways);
             continue;
@@ -497,6 +543,7 @@ const struct {
     {L"RasterImageNode<double>", make<ZxWmfRasterImageNode>},
     {L"GsRenderNode", make<ZxWmfGeometryNode>},
     {L"GeometryNodeDouble", make<ZxWmfGeometryNode>},
+    {L"IntersectionEdgeNode", make<ZxWmfGeometryNode>},
     {L"GsRoundRenderNode", make<ZxWmfGeometryNode>},
     {L"GsHatchRenderNode", make<ZxWmfHatchNode>},
     {L"GsGdiRenderNode", make<ZxWmfGdiNode>},

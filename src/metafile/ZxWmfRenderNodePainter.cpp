@@ -9,13 +9,17 @@
 #include "frame/GsLayerFilter.h"
 #include "frame/agents/GsNodeColor.h"
 #include "frame/panes/GsPaneContext.h"
+#include "frame/panes/GsPaneSet.h"
 #include "host/GsWmfPainterBuilder.h"
 #include "metafile/ZxWmfNodes.h"
 #include "render/device/ADrawContext.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Sys.h"
 #include "render/lines/StyleEngine.h"
+#include "render/scene/ARenderList.h"
+#include "render/scene/GeometryNode.h"
 #include "render/scene/GroupNode.h"
+#include "render/scene/PixelBasedLODStrategy.h"
 #include "render/scene/TraversalState.h"
 #include "render/scene/ViewFrustum.h"
 #include "scene/GsInstance.h"
@@ -74,6 +78,9 @@ public:
                 paintItems(painted, painted.items(), m_page);
             else
                 painter.paint(painted, m_page);
+            const auto [first, last] = m_output.meetings.equal_range(&painted.node);
+            for (auto meeting = first; meeting != last; ++meeting)
+                paint(*meeting->second, {});
         });
     }
 
@@ -90,6 +97,16 @@ public:
                     addFaces(found, m_output.covers, flat);
             });
         m_output.covers.finish(std::move(flat), m_worldToPage);
+    }
+    void findMeetings() {
+        const GsPaneSet* const panes = m_output.drawView.panes();
+        const ARenderList* const edges = panes ? panes->intersectionEdges() : nullptr;
+        if (!edges)
+            return;
+        for (const ListOfNodes* list : {&edges->CulledItems(), &edges->NonCulledItems()})
+            for (int i = 0; i < list->Count(); ++i)
+                if (auto* edge = dynamic_cast<IntersectionEdgeNode*>((*list)[i]))
+                    m_output.meetings.emplace(edge->SourceNode(), edge);
     }
 
 private:
@@ -114,6 +131,12 @@ private:
         const std::unique_ptr<ZxWmfCommonNode> painter = makeNodePainter(node);
         if (!painter)
             return;
+        if (node.HasLODs()) { // small letters have heavier strokes
+            VYR::Objects::SBox3 box = node.LODBox();
+            if (const Matrix4<double>* parent = state->ParentMatrix())
+                box.TransformAndRebox(*parent);
+            state->Level() = PixelBasedLODStrategy().LevelFor(m_picture.PixelSize(box));
+        }
         const std::vector<double4> planes = planesOf(node, *state);
         const float4 color = colorOfNode(node, &m_pane);
         m_context->ExtraColorAndAlpha(color);
@@ -222,8 +245,10 @@ void ZxWmfRenderNodePainter::paint(HDC context) {
                 for (const Painted& painted : nodesOf(*other.get(), m_output.view))
                     m_output.orders.emplace(painted.node, uint32_t(m_output.orders.size() + 1));
     Painting painting(*context, m_output);
-    if (isFirst)
+    if (isFirst) {
         painting.findCovers();
+        painting.findMeetings();
+    }
     for (const Painted& painted : nodesOf(*node, m_output.view))
         painting.paint(*painted.node, painted.segments);
 }

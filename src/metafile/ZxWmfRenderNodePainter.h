@@ -27,6 +27,8 @@ struct WmfOutput {
     std::vector<GsHandleTo<GsNode>> nodes = {}; ///< of all painters
     /// When each is drawn, from 1 on.
     std::unordered_map<const VYR::Graphics::ARenderNode*, uint32_t> orders = {};
+    /// Lines where bodies meet, each with one of the two.
+    std::unordered_multimap<const VYR::Graphics::ARenderNode*, VYR::Graphics::ARenderNode*> meetings = {};
     bool areCoversFound = false;
 };
 

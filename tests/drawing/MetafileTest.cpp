@@ -175,6 +175,114 @@ TEST_P(MetafileTest, showsWhatTheWindowShows) {
     EXPECT_LT(missing(paper.pixels(), frame(), 1), 12);
 }
 
+/// Notes and lines of all kinds on a sheet of 36 by 32 mm, each in a field of its own.
+TEST_P(MetafileTest, thingsHaveTheInkThatTheyHaveInTheWindow) {
+    constexpr double kWide = 12, kHigh = 4;
+    constexpr int kAcross = 3, kRows = 8;
+    std::vector<std::string> names;
+    const auto next = [&](std::string name, auto... steps) {
+        const size_t i = names.size();
+        const ZxGeVector3d place(kWide * double(i % kAcross), kHigh * double(i / kAcross), 0);
+        names.push_back(std::move(name));
+        add({}, trueColor(kRed), [=](auto& traits, auto& geometry) {
+            geometry.pushModelTransform(ZxGeMatrix3d::translation(place));
+            (steps(traits, geometry), ...);
+            geometry.popModelTransform();
+        });
+    };
+    const auto note = [&](std::string name, const std::function<void(ZxGiTextStyle&)>& set, double stretched = 1) {
+        ZxGiTextStyle style;
+        style.setFont(L"DejaVu Sans", false, false, 0, kPitchDefault, kFamilyDoNotCare);
+        style.setTextSize(2);
+        set(style);
+        next(std::move(name), [=](auto&, auto& geometry) {
+            ZxGeMatrix3d place = ZxGeMatrix3d::translation({stretched < 0 ? 11.0 : 1.0, 1.03, 0});
+            place(0, 0) = stretched;
+            geometry.pushModelTransform(place);
+            geometry.text({0, 0, 0}, {0, 0, 1}, {1, 0, 0}, L"Hall 12", -1, false, style);
+            geometry.popModelTransform();
+        });
+    };
+    note("plain", [](auto&) {});
+    note("narrow", [](auto& style) { style.setXScale(0.8); });
+    note("slanted", [](auto& style) { style.setObliquingAngle(0.25); });
+    note("tracked", [](auto& style) { style.setTrackingPercent(1.1); });
+    note(
+        "mirrored", [](auto&) {}, -1);
+    note(
+        "stretched", [](auto&) {}, 0.9);
+    note("underlined", [](auto& style) { style.setUnderlined(true); });
+    note("underlined and narrow", [](auto& style) { style.setXScale(0.8), style.setUnderlined(true); });
+    note("in strokes", [](auto& style) { style = ZxGiTextStyle(), style.setTextSize(2); });
+    const auto corner = script::polyline({{2, 1.5, 0}, {10, 1.5, 0}, {10, 2.5, 0}});
+    const auto weight = [](int32_t hundredths) {
+        return [=](auto& traits, auto&) { traits.setLineWeight(hundredths); };
+    };
+    for (const int32_t hundredths : {0, 13, 25, 35, 60, 100, 211})
+        next("line of " + std::to_string(hundredths), weight(hundredths), corner);
+    const ZxDbObjectId dashes = db.addLinetype(L"DASHED", {1.5, -1.5})->objectId();
+    const ZxDbObjectId dots = db.addLinetype(L"DASHDOT", {1.5, -0.7, 0, -0.7})->objectId();
+    next("dashes", weight(35), script::linetype(dashes), corner);
+    for (const double width : {0.3, 1.0})
+        for (const ZxDbObjectId type : {db.continuousLinetype(), dots})
+            next("band of " + std::to_string(width), weight(70), script::linetype(type), [=](auto&, auto& geometry) {
+                ZxDbPolyline band;
+                band.vertices = {{{2, 2}, 0.2, width, width}, {{6, 2}, 0, width, width}, {{10, 2}, 0, width, width}};
+                geometry.pline(band);
+            });
+    next("masked line", weight(100), script::line({2, 2, 0}, {10, 2, 0}), [](auto& traits, auto& geometry) {
+        ZxGiVisualStyle mask;
+        mask.setTrait(ZxGiVisualStyle::kFaceColors, int(ZxGiVisualStyle::kBackgroundColor));
+        GetQorInternalServicesInstance()->copyVisualStyle(&traits, mask);
+        rectangle(4, 1, 7, 3)(traits, geometry);
+    });
+    ASSERT_LE(names.size(), size_t(kAcross * kRows));
+
+    for (const auto& [perInch, tolerance] : {std::pair(300, 0.1), {96, 0.25}}) {
+        const double pixels = perInch / 25.4;
+        const int width = int(kAcross * kWide * pixels), height = int(kRows * kHigh * pixels);
+        windows::Window sheet(width, height);
+        ZxGsDevice* const printed = kernel->createDevice(&sheet, 0);
+        printed->setBackgroundColor(0xFF000000);
+        QorInternalServices* services = GetQorInternalServicesInstance();
+        services->setLineWeightDisplay(printed, true);
+        services->setPixelLineWeights(printed, false);
+        services->setLineWeightScale(printed, pixels);
+        ZxGsView* const whole = kernel->createView();
+        whole->setViewport({0, 0, width - 1, height - 1});
+        const ZxGePoint3d middle(width / pixels / 2, height / pixels / 2, 0);
+        whole->setView(middle + ZxGeVector3d(0, 0, 100), middle, {0, 1, 0}, width / pixels, height / pixels,
+                       ZxGsView::kParallel);
+        printed->add(whole);
+        showModelSpace(db, whole, model);
+        printed->update(nullptr, false);
+        WmfPaintParameters parameters = page(width, height);
+        parameters.view = whole;
+        windows::MemoryDeviceContext paper(width, height);
+        paint(parameters, &paper);
+        int columns = 0, rows = 0;
+        const std::vector<uint32_t> seen = sheet.frame(columns, rows);
+        for (size_t i = 0; i < names.size(); ++i) {
+            const auto inkOf = [&](const std::vector<uint32_t>& picture) {
+                const int left = int(kWide * double(i % kAcross) * pixels), right = left + int(kWide * pixels);
+                const int bottom = height - int(kHigh * double(i / kAcross) * pixels),
+                          top = bottom - int(kHigh * pixels);
+                double ink = 0;
+                for (int y = std::max(top, 0); y < bottom; ++y)
+                    for (int x = left; x < std::min(right, width); ++x)
+                        ink += (picture[size_t(y * width + x)] >> 16 & 255) / 255.0;
+                return ink;
+            };
+            const double ink = inkOf(seen);
+            EXPECT_GT(ink, 10) << names[i];
+            EXPECT_NEAR(inkOf(paper.pixels()) / ink, 1, tolerance) << names[i] << ", " << perInch << " dots an inch";
+        }
+        printed->erase(whole);
+        kernel->deleteView(whole);
+        kernel->deleteDevice(printed);
+    }
+}
+
 TEST_P(MetafileTest, textsAndShortLinesAreThoseOfTheWindow) {
     const auto text = [](double y, const wchar_t* words, const wchar_t* font) {
         return [=](auto&, auto& geometry) {
@@ -289,6 +397,42 @@ TEST_P(MetafileTest, elevationsHaveWhatIsSeen) {
     style.setTrait(ZxGiVisualStyle::kFaceColors, ZxGiVisualStyle::kBackgroundColor);
     style.setTrait(ZxGiVisualStyle::kEdges, ZxGiVisualStyle::kFacetEdges);
     same();
+}
+
+/// Outlines, gaps beside what lies in front, and lines where bodies meet.
+TEST_P(MetafileTest, bodiesHaveTheLinesThatTheWindowShows) {
+    device->setBackgroundColor(0xFFFFFFFF);
+    add({}, [](auto&, auto& geometry) { geometry.box({10, 10, 0}, {50, 0, 0}, {0, 50, 0}, {0, 0, 25}); });
+    add({}, [](auto&, auto& geometry) { geometry.box({40, 30, 10}, {50, 0, 0}, {0, 25, 0}, {0, 0, 35}); });
+    add({}, [](auto&, auto& geometry) { geometry.cylinder({25, 80, 25}, {60, 0, 0}, 9); });
+    ZxGiVisualStyle lines;
+    lines.setTrait(Style::kFaceColors, int(Style::kBackgroundColor));
+    lines.setTrait(Style::kFaces, int(Style::kUnlitFaces));
+    lines.setTrait(Style::kEdges, int(Style::kFacetEdges));
+    lines.setTrait(Style::kCreaseAngle, 40.);
+    ZxGiVisualStyle gaps = lines, meetings = lines, outlines = lines;
+    gaps.setTrait(Style::kEdgeModifiers, int(Style::kLeavesGaps));
+    gaps.setTrait(Style::kHaloGap, 6);
+    meetings.setTrait(Style::kEdgeDisplay, int(Style::kIntersections));
+    meetings.setTrait(Style::kIntersectionColor, ZxCmColor(0, 0, 0));
+    outlines.setTrait(Style::kEdgeDisplay, int(Style::kSilhouettes));
+    outlines.setTrait(Style::kSilhouetteColor, ZxCmColor(0, 0, 0));
+    outlines.setTrait(Style::kSilhouetteWidth, 10);
+    for (const double turn : {0.3, 1.1})
+        for (const ZxGiVisualStyle* style : {&gaps, &meetings, &outlines}) {
+            view->setVisualStyle(*style);
+            view->setView({50 - 100 * std::sin(turn), 50 - 100 * std::cos(turn), 90}, {50, 50, 15}, {0, 0, 1}, 130, 130,
+                          ZxGsView::kParallel);
+            draw();
+            windows::MemoryDeviceContext paper(kSize, kSize);
+            paper.FillRect(0, 0, kSize, kSize, 0xFFFFFF);
+            WmfPaintParameters parameters = page(kSize, kSize);
+            parameters.whiteSubstitution = true;
+            paint(parameters, &paper);
+            const char* name = style == &gaps ? "gaps" : style == &meetings ? "meetings" : "outlines";
+            EXPECT_LT(missing(frame(), paper.pixels(), 1), 10) << name << turn;
+            EXPECT_LT(missing(paper.pixels(), frame(), 1), 10) << name << turn;
+        }
 }
 
 TEST_P(MetafileTest, thingsLieOnEachOtherAsInTheWindow) {

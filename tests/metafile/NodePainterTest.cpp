@@ -86,6 +86,11 @@ TEST(NodePainter, longLinesBecomePolylinesOfLimitedLengthAndStayOnThePage) {
     const Calls far = Page().paint(polyline({{10, 10, 0}, {40000, 10, 0}}));
     ASSERT_EQ(far.size(), 1u);
     EXPECT_THAT(pointsOf(far[0]), ElementsAre(std::pair(10, 10), std::pair(1000, 10)));
+    Page large;
+    large.parameters.width = 50000;
+    const Calls whole = large.paint(polyline({{10, 10, 0}, {40000, 10, 0}}));
+    ASSERT_EQ(whole.size(), 1u);
+    EXPECT_THAT(pointsOf(whole[0]), ElementsAre(std::pair(10, 10), std::pair(40000, 10)));
 }
 
 TEST(NodePainter, planesCut) {
@@ -294,6 +299,7 @@ TEST(NodePainter, picturesTurnByQuartersOrByAnyAngle) {
     ASSERT_EQ(turned.size(), 1u);
     EXPECT_EQ(turned[0].numbers[8], 2);
     EXPECT_EQ(turned[0].numbers[9], 3);
+    EXPECT_GT(Page().paint(picture({100, 3, 0}, {3, -100, 0})).size(), 1u) << "turned a little";
     // Stands on its corner: one band for each row of the page, and one across each border between two.
     const Calls tilted = Page().paint(picture({200, 200, 0}, {200, -200, 0}));
     ASSERT_EQ(tilted.size(), 399u + 398u);

@@ -49,6 +49,8 @@ public:
     void setGroundEffects(bool on);
     void setInteractiveRender(bool on);
     bool isInteractiveRender() const { return m_interactiveRender; }
+    /// Where bodies meet, as the last frame showed it; null: nowhere, or it isn't shown.
+    const VYR::Graphics::ARenderList* intersectionEdges() const { return m_intersectionEdges.Get(); }
 
 private:
     const VYR::Objects::UString* chooseGraph(const GsVisualStyleProps& props, const GsVisualStyleEx& ex,

@@ -131,6 +131,9 @@ GsPaneSet::~GsPaneSet() {
 }
 
 GsMainPane* GsPaneSet::mainPane() const { return static_cast<GsMainPane*>(m_panes[kMain].Get()); }
+const VYR::Graphics::ARenderList* GsPaneSet::intersectionEdges() const {
+    return mainPane() ? mainPane()->intersectionEdges() : nullptr;
+}
 
 void GsPaneSet::invalidatePane(uint32_t renderType) {
     if (renderType < std::size(kPaneOfRenderType))

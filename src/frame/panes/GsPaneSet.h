@@ -63,6 +63,8 @@ public:
     void setInteractiveRender(bool on);
     GsLumexPane* rayTracePane() const;
     void refineRayTrace();
+    /// Lines where bodies meet, as the last frame showed them; null without any.
+    const VYR::Graphics::ARenderList* intersectionEdges() const;
     /// Sub-worlds of the sprites moved.
     void spriteTransformChanged();
 
