@@ -3,6 +3,8 @@
 #include "metafile/ZxWmfNodes.h"
 
 #include "common/GsColorMath.h"
+#include "common/GsNames.h"
+#include "frame/agents/GsLineWeightResolver.h"
 #include "host/GsWmfPainterBuilder.h"
 #include "render/device/ADrawContext.h"
 #include "render/device/GeometryCodes.h"
@@ -112,14 +114,26 @@ int toPaper(double pixels, const WmfNode& node) {
     return int(std::clamp(pixels * node.parameters.lineWeightScale, 0.0, 2147483647.0));
 }
 
-/// Lines without a width of their own have at most one pixel; finer ones exist.
-int penWidth(float pixels, const WmfNode& node) {
-    if (pixels > 1)
-        return toPaper(pixels, node);
+/// Of the node's lines; null where it doesn't say so. Lines that are thin on the screen have no style for it.
+const GsLineWeightResolver* weightOf(const WmfNode& node) {
+    auto* style = node.node.Style();
+    VYR::Devices::InParameter* input = style ? style->Input(GsName::LineWeightResolver) : nullptr;
+    VYR::Objects::ARefCounted* weight = input ? input->AsCountedObject() : nullptr;
+    if (!weight)
+        weight = node.node.RefCountedAttachment(GsName::LineWeightResolver);
+    return dynamic_cast<GsLineWeightResolver*>(weight);
+}
+
+/// Weights say how wide lines are on any paper; other pens grow with its pixels.
+int penWidth(const GsLineWeightResolver* weight, const WideLines* lines, const WmfNode& node) {
+    if (weight)
+        return std::max(int(weight->resolve(node.weights)), node.thinPen());
+    if (lines)
+        return toPaper(lines->Pen().WholeWidth(), node);
     auto* style = node.node.Style();
     VYR::Devices::InParameter* input = style ? style->Input(StyleParameters::LineStroke) : nullptr;
     const auto* stroke = input ? dynamic_cast<LineStroke*>(input->AsCountedObject()) : nullptr;
-    return stroke ? toPaper(std::min(stroke->WholeWidth(), 1.0), node) : 0;
+    return stroke && stroke->WholeWidth() > 0 ? toPaper(std::min(stroke->WholeWidth(), 1.0), node) : node.thinPen();
 }
 
 /// In the order of their segments, with the colours and the numbers of pens that their vertices have.
@@ -129,7 +143,7 @@ void paintMeshLines(const SimpleMesh& lines, const MeshReader& mesh, const WmfPr
     windows::DeviceContext::State& state = page.context().state;
     mesh.Segments(lines.PrimitiveType(), [&](uint32_t number, uint32_t first, uint32_t second) {
         if (!pens.empty())
-            if (const int own = penWidth(widths[size_t(pens[first].x)], node); own != state.penWidth) {
+            if (const int own = std::max(int(widths[size_t(pens[first].x)]), node.thinPen()); own != state.penWidth) {
                 page.flushBatch();
                 state.penWidth = own;
             }
@@ -367,11 +381,12 @@ static void paintItem(const WmfNode& node, const VYR::Devices::RenderItem& item,
             paintMeshPoints(reader, projection, vertexColorsOf(coat, mesh), node, page);
         } else {
             const auto* wide = InterfaceOf<WideLines>(item.RenderGeometry());
-            const std::span<const float> widths = wide ? std::span(wide->Pen().Widths()) : std::span<const float>();
+            const GsLineWeightResolver* weight = weightOf(node);
+            const std::vector<float> widths = weight ? weight->resolveEach(node.weights) : std::vector<float>();
             std::vector<float4> pens;
             if (!widths.empty())
                 pens = VYR::Devices::ReadVertexField(mesh.VertexBuffer(), kPenUsage);
-            state.penWidth = penWidth(wide ? float(wide->Pen().WholeWidth()) : 0, node);
+            state.penWidth = penWidth(weight, wide, node);
             // Edges of bodies have no box and lie in no plane: the floor on which one stands doesn't cover them.
             if (!mesh.ModelBox())
                 page.setOrder(0);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "frame/GsLineWeights.h"
 #include "metafile/WmfPage.h"
 #include "render/scene/ARenderNode.h"
 #include "rendernodes/GsNodeItems.h"
@@ -18,11 +19,12 @@ struct WmfNode {
     const VYR::Objects::Matrix4<double>& worldToPage;
     const std::vector<VYR::Objects::double4>& planes; ///< in the world; the node is cut at them
     const WmfPaintParameters& parameters;
-    const std::vector<int32_t>& segments; ///< ascending; of its lines, when only these are painted
-    uint32_t colour = 0;                  ///< 0x00BBGGRR
-    bool facesAreBackground = false;      ///< they show the view's background, and only hide
-    bool hasFaces = false;                ///< which cover others
-    uint32_t order = 0;                   ///< among all nodes, from 1 on; 0: it isn't known
+    const std::vector<int32_t>& segments;   ///< ascending; of its lines, when only these are painted
+    uint32_t colour = 0;                    ///< 0x00BBGGRR
+    bool facesAreBackground = false;        ///< they show the view's background, and only hide
+    bool hasFaces = false;                  ///< which cover others
+    uint32_t order = 0;                     ///< among all nodes, from 1 on; 0: it isn't known
+    const GsLineWeights* weights = nullptr; ///< as wide as the paper shows them; null: all lines are thin
 
     /// What it paints beside its faces comes after these.
     uint64_t lastOrder() const { return order > 0 ? WmfFaces::orderOf(order, 0xFFFFFFFF) : 0; }
@@ -33,6 +35,8 @@ struct WmfNode {
     WmfProjection projectionOfModel() const;
     /// What the node draws in the window: styled, and cut at polygons.
     GsNodeItems items() const;
+    /// Of lines without a weight.
+    int thinPen() const { return weights ? int(weights->toPixels(0)) : 0; }
     /// Metafiles are looked at on white paper.
     uint32_t onPaper(uint32_t colour) const;
 };

@@ -64,6 +64,11 @@ public:
         // Patterns that are measured on the screen look as they do there.
         const int32_t pixels = std::max(m_camera.viewport().pixelWidth, 1);
         VYR::Devices::Sys::StyleEngine()->SetView(camera.HorizontalExtent() / pixels, camera.ViewMatrix());
+        if (const GsDrawDevice* device = output.drawView.device()) {
+            m_weights = device->lineWeights;
+            for (float& width : m_weights.pixelWidths)
+                width *= float(output.parameters.lineWeightScale);
+        }
         if (output.drawView.curves().Count() > 0)
             m_page.context().state.clip = outlinesOf(output.drawView, width / pixels);
     }
@@ -72,7 +77,7 @@ public:
         forEachNode(node, nullptr, segments, [&](const WmfNode& painted, ZxWmfCommonNode& painter) {
             m_page.setOrder(painted.lastOrder());
             const windows::SavedState saved(m_page.context());
-            m_page.context().state.penWidth = 0;
+            m_page.context().state.penWidth = painted.thinPen();
             m_page.context().state.penColor = m_page.context().state.brushColor = painted.colour;
             if (painted.node.Style() && !painter.knowsStyles())
                 paintItems(painted, painted.items(), m_page);
@@ -145,6 +150,7 @@ private:
         found.facesAreBackground = hasBackgroundColor(node);
         found.hasFaces = painter->hasFaces();
         found.order = m_order;
+        found.weights = &m_weights;
         f(found, *painter);
     }
     static std::shared_ptr<const windows::DeviceContext::Outlines> outlinesOf(const GsDrawView& view, double scale) {
@@ -182,6 +188,7 @@ private:
     WmfOutput& m_output;
     Matrix4<double> m_worldToPage;
     ViewFrustum m_picture; ///< the page
+    GsLineWeights m_weights;
     WmfPage m_page;
     const AutoPtr<ADrawContext> m_context;
     GsDrawCamera m_camera;

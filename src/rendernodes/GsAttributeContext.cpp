@@ -302,6 +302,10 @@ bool GsAttributeContext::hasLineWeight() const {
     return weight.weight > 0 || (weight.companion != kPixelWeight && weight.weight == GsLineWeightValue::kDefault);
 }
 
+bool GsAttributeContext::showsTrueWeights() const {
+    return device() && device()->lineWeights().display && !device()->lineWeights().inPixels;
+}
+
 float GsAttributeContext::lineWeightPixels() const {
     GsLineWeightValue weight = lineWeight();
     if (weight.companion != kPixelWeight) {
@@ -325,7 +329,7 @@ GsLinePen GsAttributeContext::linePen() const {
         pen.runsOn = bundleFlagA();
         pen.isLoop = bundleFlagB();
     }
-    if (hasLineWeight() && lineWeightPixels() > 1) {
+    if (hasLineWeight() && (lineWeightPixels() > 1 || showsTrueWeights())) {
         pen.width = lineWeightPixels();
         pen.weight = lineWeight().companion == kPixelWeight ? 0 : lineWeight().weight;
     }

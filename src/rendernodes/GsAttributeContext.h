@@ -149,6 +149,8 @@ public:
     /// The companion 1 says that the weight is in pixels.
     GsLineWeightValue lineWeight() const;
     bool hasLineWeight() const;
+    /// Lines that are thin here may differ on finer paper.
+    bool showsTrueWeights() const;
     /// In force. Lines that are thin anyway have the same, whatever their weight.
     GsLinePen linePen() const;
     /// What the node draws its lines with, when they differ; else empty.

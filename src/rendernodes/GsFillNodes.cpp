@@ -11,6 +11,7 @@
 #include "rendernodes/GsNodeConfiguration.h"
 #include "rendernodes/GsPrimitiveNodes.h"
 #include "rendernodes/styles/GsClippingStyleGraph.h"
+#include "rendernodes/styles/GsLineStrokes.h"
 #include "rendernodes/styles/GsNodeStyleId.h"
 #include "rendernodes/styles/GsStockEffects.h"
 #include "rendernodes/updateInPlace.h"
@@ -35,6 +36,7 @@ FillLook lookOf(GsNodeBuilderContext& builder, GsAttributeContext& context, cons
     applyOccludedEdgeColor(attachments, context);
     setLayerIdAttachment(attachments, context.layerId());
     if (!fill.isSingleMesh()) {
+        applyThinLineWeight(attachments, context);
         applyLineColorAttachments(attachments, context);
         applyRasterizerStateOverride(builder, attachments, context, true);
         return {acquireLineEffect(builder, context, 0, kNoVertexColors, context.colorIsUnset()),

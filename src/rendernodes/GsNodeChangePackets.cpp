@@ -84,6 +84,11 @@ uint32_t GsNodeChangePacket::syncColors() {
             node.RemoveAttachment(hiddenEdgeStyleName());
         changed = true;
     }
+    // What only paper shows changes nothing here.
+    if (ARefCounted* weight = attachments.RefCountedAttachment(GsName::LineWeightResolver))
+        node.SetRefCountedAttachment(GsName::LineWeightResolver, weight);
+    else if (node.HasAttachment(GsName::LineWeightResolver))
+        node.RemoveAttachment(GsName::LineWeightResolver);
     changed |= syncPlainValue(node, attachments, GsName::kSpecificColor);
     if (attachments.HasAttachment(GsName::kExtraColorAndAlpha)) // what the ray tracer knows of it
         changed |= syncPlainValue(node, attachments, GsName::kExtraColorAndAlpha);

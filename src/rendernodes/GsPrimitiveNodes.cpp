@@ -21,6 +21,7 @@
 #include "rendernodes/meshes/GsMeshTexturing.h"
 #include "rendernodes/styles/GsClippingStyleGraph.h"
 #include "rendernodes/styles/GsLineNodeAttributes.h"
+#include "rendernodes/styles/GsLineStrokes.h"
 #include "rendernodes/styles/GsNodeStyleId.h"
 #include "rendernodes/styles/GsStockEffects.h"
 #include "scene/state/GsTraitsStack.h"
@@ -47,6 +48,7 @@ AutoPtr<GeometryNodeDouble> createLineNode(GsNodeBuilderContext& builder, GsAttr
     node->Style(selectNodeLineStyleGraph(builder, context, lineOptions).Get());
     if (const uint32_t edgeKind = context.edgePrimitiveKind())
         node->AddVoidAttachment(GsName::kEdgePrimitive, std::intptr_t(edgeKind));
+    applyThinLineWeight(*node, context);
     applyLineColorAttachments(*node, context);
     applyOccludedEdgeColor(*node, context);
     setLayerIdAttachment(*node, context.layerId());
@@ -232,6 +234,7 @@ GsPtr<GsLineNodeChangePacket> makeLineChangePacket(GsNodeBuilderContext& builder
     applyLineColorAttachments(packet->attachments, context);
     applyOccludedEdgeColor(packet->attachments, context);
     packet->style = selectNodeLineStyleGraph(builder, context, lineOptions);
+    applyThinLineWeight(packet->attachments, context);
     fillChangePacket(*packet, context, node);
     return packet;
 }
@@ -349,6 +352,7 @@ GsPtr<GsCurveNodeChangePacket> makeCurveChangePacket(GsNodeBuilderContext& build
         applyRasterizerStateOverride(builder, packet->attachments, context, false);
     } else {
         packet->effect = acquireLineEffect(builder, context, lineOptions, kNoVertexColors, context.colorIsUnset());
+        applyThinLineWeight(packet->attachments, context);
         applyLineColorAttachments(packet->attachments, context);
         packet->style = selectNodeLineStyleGraph(builder, context, lineOptions);
     }

@@ -63,8 +63,10 @@ class GsPenWeightResolver final : public GsLineWeightResolver {
     }
     std::vector<float> resolveEach(const GsLineWeights* context) const override {
         std::vector<float> widths;
-        for (const Pen& pen : m_pens)
-            widths.push_back(pen.weight ? float(pen.weight->resolve(context)) : pen.width);
+        for (const Pen& pen : m_pens) {
+            const float width = pen.weight ? float(pen.weight->resolve(context)) : pen.width;
+            widths.push_back(width > 1 ? width : 0);
+        }
         return widths;
     }
 

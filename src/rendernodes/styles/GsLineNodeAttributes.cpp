@@ -7,6 +7,7 @@
 #include "render/scene/GeometryNode.h"
 #include "rendernodes/GsAttributeContext.h"
 #include "rendernodes/GsNodeConfiguration.h"
+#include "rendernodes/styles/GsLineStrokes.h"
 #include "rendernodes/styles/GsStockEffects.h"
 
 void applyLineStyleAttributes(GsNodeBuilderContext& builder, VYR::Graphics::ARenderNode& node,
@@ -18,6 +19,7 @@ void applyLineStyleAttributes(GsNodeBuilderContext& builder, VYR::Graphics::ARen
     node.Style(selectNodeLineStyleGraph(builder, context, lineOptions).Get());
     if (context.isEdgePrimitive())
         node.AddVoidAttachment(GsName::kEdgePrimitive, intptr_t(context.edgePrimitiveKind()));
+    applyThinLineWeight(node, context);
     applyLineColorAttachments(node, context);
     applyOccludedEdgeColor(node, context);
     setLayerIdAttachment(node, context.layerId());

@@ -188,6 +188,18 @@ void applyLineStroke(const GsAttributeContext& context, uint32_t request, StyleG
         setFragmentParameterBool(graph, GsName::SwitchEnabled, true);
 }
 
+void applyThinLineWeight(VYR::Objects::AAttachable& target, const GsAttributeContext& context) {
+    if (!context.showsTrueWeights() || showsLineWeight(context))
+        return;
+    AutoPtr<GsLineWeightResolver> weight;
+    if (std::ranges::any_of(context.pens(), [](const GsLinePen& pen) { return pen.weight != 0; }))
+        weight = resolverFor(context.pens());
+    else if (const int32_t own = context.pens().empty() ? context.linePen().weight : 0)
+        weight = resolverFor(own);
+    if (weight)
+        target.AddRefCountedAttachment(GsName::LineWeightResolver, weight.Get());
+}
+
 void applyScreenLineStroke(const GsAttributeContext& context, StyleGraph& graph, const std::wstring& pattern,
                            float width) {
     if (context.elaborateLinetype())

@@ -43,6 +43,8 @@ struct GsLineLook {
 };
 void applyLineStroke(const GsAttributeContext& context, uint32_t request, VYR::Graphics::StyleGraph& graph,
                      const GsLineLook& look);
+/// Lines that are thin on the screen have no stroke; this says their weight for finer paper.
+void applyThinLineWeight(VYR::Objects::AAttachable& target, const GsAttributeContext& context);
 /// For lines with a pattern and width in pixels only, such as highlights.
 void applyScreenLineStroke(const GsAttributeContext& context, VYR::Graphics::StyleGraph& graph,
                            const std::wstring& pattern, float width);
