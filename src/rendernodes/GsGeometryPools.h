@@ -8,8 +8,8 @@ class GsInstance;
 class GsViewState;
 
 // Lines that look alike and follow one another under one scene node are drawn by one render node, whether they come
-// from one entity or from many, singly or as merged lines. Off unless GsDiagnosticSwitches::linePools says otherwise.
-// Main thread.
+// from one entity or from many, singly or as merged lines. Off unless GsDiagnosticSwitches::linePools says otherwise:
+// small entities are drawn together by GsMergedShapes. Main thread.
 
 /// Whether an instance of lines may share its render node.
 bool canPool(const GsInstance& instance, GsViewState& view, const GsGeometry& lines);

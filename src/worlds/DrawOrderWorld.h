@@ -25,7 +25,8 @@ public:
 };
 
 /// A world whose nodes lie in segments. A later segment covers all earlier ones, whatever their depths: the depth
-/// buffer is cleared between two. Draw thread.
+/// buffer is cleared between two. Only the diagnostic command "DrawOrder" makes such worlds: in drawings
+/// GsInstance::sceneOrder and SeenPlanes tell what covers what. Draw thread.
 class BaseDrawOrderWorld : public AWorld {
     VYR_INTERFACE(BaseDrawOrderWorld, AWorld, L"VYR::Tessaro::BaseDrawOrderWorld")
     /// Spacing and step are distances in the depth buffer. With levels of detail the segments merge their items, by the

@@ -74,9 +74,8 @@ TEST_P(Looks, filledCurvesFollowTheStyle) {
     style.setTrait(Style::kFaceColor, ZxCmColor(255, 0, 0));
     view->setVisualStyle(style);
     draw();
-    EXPECT_NE(pixel(25, 25), kGreen);
-    EXPECT_EQ(pixel(75, 25), pixel(25, 25));
-    EXPECT_EQ(pixel(25, 78), pixel(25, 25));
+    for (const auto& [x, y] : {std::pair(25, 25), {75, 25}, {25, 78}})
+        EXPECT_EQ(pixel(x, y), kRed) << x << ", " << y;
 }
 
 TEST_P(Looks, tiltedDiscsLieAsBeforeAfterAStyleWithLight) {

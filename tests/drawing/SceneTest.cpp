@@ -811,7 +811,7 @@ TEST_P(Scene, lightweightPolylinesAndEllipsesShow) {
     EXPECT_TRUE(near(60, 20, kRed)) << "arc";
     EXPECT_TRUE(near(10, 20, kRed)) << "closing segment";
     EXPECT_FALSE(near(30, 20, kRed));
-    for (const auto& [x, y] : {std::pair(30, 48), {30, 51}, {52, 48}, {Style::kContrastPower, 60}, {51, 60}})
+    for (const auto& [x, y] : {std::pair(30, 48), {30, 51}, {52, 48}, {48, 60}, {51, 60}})
         EXPECT_EQ(pixel(x, y), kGreen) << x << ", " << y;
     EXPECT_EQ(pixel(55, 91), kGreen);
     EXPECT_NE(pixel(85, 91), kGreen) << "narrower towards the end";

@@ -132,7 +132,6 @@ private:
     void record(GsPtr<GsGeometry> primitive);
     void addShape(GsPtr<GsGeometry> shape);
     GsFaceLook faceLook(bool isMesh) const;
-    /// Edges that the entity colours or hides one by one are lines of their own, where the style doesn't draw them.
     ZxGeMatrix3d pushForView() const {
         leaveToView();
         return {};
