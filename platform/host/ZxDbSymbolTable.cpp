@@ -3,15 +3,15 @@
 #include "host/ZxDbDictionary.h"
 #include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxDbObjectTable.h"
+#include "windows/PlainText.h"
 
 #include <algorithm>
-#include <cwctype>
 
 namespace {
 
 bool sameName(const std::wstring& a, const std::wstring& b) {
     return std::equal(a.begin(), a.end(), b.begin(), b.end(),
-                      [](wchar_t x, wchar_t y) { return std::towlower(x) == std::towlower(y); });
+                      [](wchar_t x, wchar_t y) { return windows::lowerCase(x) == windows::lowerCase(y); });
 }
 
 } // namespace

@@ -1,8 +1,11 @@
 #include "host/ZxGiVariant.h"
 
+#include "windows/PlainText.h"
+
 #include <algorithm>
+#include <charconv>
 #include <cmath>
-#include <cwchar>
+#include <iterator>
 
 namespace {
 
@@ -17,8 +20,12 @@ int32_t ZxGiVariant::asInt() const { return int32_t(limited(asDouble(), INT32_MI
 int16_t ZxGiVariant::asShort() const { return int16_t(limited(asDouble(), INT16_MIN, INT16_MAX)); }
 
 double ZxGiVariant::asDouble() const {
-    if (m_type == kString)
-        return std::wcstod(m_text.c_str(), nullptr);
+    if (m_type == kString) {
+        std::wstring_view text = m_text;
+        double number = 0;
+        windows::takeNumber(text, number);
+        return number;
+    }
     if (m_type == kColor)
         return m_color.red() << 16 | m_color.green() << 8 | m_color.blue();
     return m_number;
@@ -34,9 +41,8 @@ ZxCmColor ZxGiVariant::asColor() const {
 std::wstring ZxGiVariant::asString() const {
     if (m_type == kString || m_type == kUndefined || m_type == kTable)
         return m_text;
-    wchar_t text[64];
-    std::swprintf(text, 64, L"%.15g", asDouble());
-    return text;
+    char text[64];
+    return {text, std::to_chars(text, std::end(text), asDouble(), std::chars_format::general, 15).ptr};
 }
 
 void ZxGiVariant::set(const std::wstring& name, const ZxGiVariant& value) {

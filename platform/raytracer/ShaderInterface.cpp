@@ -1,5 +1,6 @@
 #include "raytracer/ShaderInterface.h"
 
+#include <charconv>
 #include <cmath>
 #include <cstring>
 
@@ -13,9 +14,8 @@ namespace VYR::LumexShaderInterface {
 namespace {
 
 std::wstring Text(float value) {
-    wchar_t text[64];
-    std::swprintf(text, 64, L"%f", double(value));
-    return text;
+    char text[64];
+    return {text, std::to_chars(text, std::end(text), value, std::chars_format::fixed, 6).ptr};
 }
 
 bool Read(const std::wstring& name, const IValueSource& source, bool& value) { return source.get(name, value); }

@@ -26,11 +26,11 @@
 #include "view/GsDevice.h"
 #include "view/GsView.h"
 #include "view/switchVirtualDevice.h"
+#include "windows/PlainText.h"
 #include "windows/SystemServices.h"
 
 #include <algorithm>
 #include <array>
-#include <cwctype>
 #include <fstream>
 #include <memory>
 
@@ -316,9 +316,7 @@ constexpr GsDebugCommandInfo kSmoothing[] = {
 } // namespace
 
 bool isSameWord(std::wstring_view a, std::wstring_view b) {
-    return std::ranges::equal(
-        a, b, {}, [](wchar_t c) { return std::towlower(wint_t(c)); },
-        [](wchar_t c) { return std::towlower(wint_t(c)); });
+    return windows::lowerCase(std::wstring(a)) == windows::lowerCase(std::wstring(b));
 }
 
 uint32_t processGsDebugCommand(GsDebugContext& context, uint32_t count, const wchar_t* const* words) {
@@ -352,11 +350,7 @@ uint32_t diagnosticCommands(const GsDebugCommandInfo*& table) {
             {L"HUD", 0, 4, L"Level [Off/oN]", nullptr},
             {L"Scenegraph", 1, 4, L"Scenegraph [Textfile/Objout/traverseAlways/Instances]", nullptr},
         }};
-        const auto lower = [](const GsDebugCommandInfo& command) {
-            std::wstring word = command.keyword;
-            std::ranges::transform(word, word.begin(), [](wchar_t c) { return wchar_t(std::towlower(wint_t(c))); });
-            return word;
-        };
+        const auto lower = [](const GsDebugCommandInfo& command) { return windows::lowerCase(command.keyword); };
         std::ranges::sort(commands, {}, lower);
         return commands;
     }();

@@ -15,10 +15,10 @@
 #include "scene/state/GsTraitsStack.h"
 #include "view/GsDevice.h"
 #include "view/GsView.h"
+#include "windows/PlainText.h"
 
 #include <array>
 #include <cwchar>
-#include <cwctype>
 #include <string_view>
 
 namespace {
@@ -87,8 +87,13 @@ void setFade(Command& command, bool on) {
     gsFadeSettings.enabled = on;
     if (!on)
         return;
-    gsFadeSettings.exponent = std::wcstof(command.words[2].c_str(), nullptr);
-    gsFadeSettings.duration = std::wcstof(command.words[3].c_str(), nullptr);
+    const auto read = [](std::wstring_view word) {
+        double number = 0;
+        windows::takeNumber(word, number);
+        return float(number);
+    };
+    gsFadeSettings.exponent = read(command.words[2]);
+    gsFadeSettings.duration = read(command.words[3]);
 }
 
 void rayTraceDevice(Command& command, bool on) {
@@ -260,8 +265,7 @@ std::wstring tokenizeGraphicsCommand(const std::wstring& line, GsView* view) {
         if (begin == line.npos)
             break;
         end = std::min(line.find(L' ', begin), line.size());
-        for (const wchar_t c : std::wstring_view(line).substr(begin, end - begin))
-            word += wchar_t(std::towupper(wint_t(c)));
+        word = windows::upperCase(line.substr(begin, end - begin));
     }
     return executeGraphicsCommand(words, view);
 }

@@ -3,6 +3,7 @@
 #include "common/GsGlobals.h"
 #include "drawthread/GsDrawThread.h"
 #include "frame/GsFrameOptions.h"
+#include "windows/PlainText.h"
 
 #include <algorithm>
 #include <cwchar>
@@ -33,11 +34,20 @@ int readDebugEffectType(Parameter parameter) {
 /// What a value doesn't give keeps its default.
 GsReflectionLook readLook() {
     GsReflectionLook look;
-    std::swscanf(values[kColor].c_str(), L"%g %g %g", &look.color.x, &look.color.y, &look.color.z);
-    std::swscanf(values[kSaturation].c_str(), L"%g", &look.saturation);
-    std::swscanf(values[kIntensity].c_str(), L"%g %g", &look.intensity.x, &look.intensity.y);
+    const auto read = [](Parameter parameter, std::initializer_list<float*> numbers) {
+        std::wstring_view text = values[parameter];
+        double number = 0;
+        for (float* one : numbers)
+            if (!windows::takeNumber(text, number))
+                return;
+            else
+                *one = float(number);
+    };
+    read(kColor, {&look.color.x, &look.color.y, &look.color.z});
+    read(kSaturation, {&look.saturation});
+    read(kIntensity, {&look.intensity.x, &look.intensity.y});
     std::swscanf(values[kBlurAmount].c_str(), L"%d %d", &look.blurAmount.x, &look.blurAmount.y);
-    std::swscanf(values[kRange].c_str(), L"%g %g", &look.range.x, &look.range.y);
+    read(kRange, {&look.range.x, &look.range.y});
     look.intensityMode = readDebugEffectType(kIntensityType);
     look.blurMode = readDebugEffectType(kBlurType);
     return look;

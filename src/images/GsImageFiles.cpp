@@ -4,10 +4,10 @@
 #include "images/fillClearPixels.h"
 #include "imaging/ImageServices.h"
 #include "render/device/Sys.h"
+#include "windows/PlainText.h"
 
 #include <algorithm>
 #include <cstring>
-#include <cwctype>
 #include <string>
 
 namespace {
@@ -67,8 +67,7 @@ const wchar_t* saveImageFile(const Imvo::Image& image, const wchar_t* path) {
     const size_t dot = text.rfind(L'.');
     if (dot == std::wstring_view::npos)
         return L"Cannot determine image file format";
-    std::wstring extension(text.substr(dot + 1));
-    std::ranges::transform(extension, extension.begin(), [](wchar_t c) { return wchar_t(std::towlower(wint_t(c))); });
+    const std::wstring extension = windows::lowerCase(std::wstring(text.substr(dot + 1)));
     constexpr struct {
         std::wstring_view extension;
         int format;

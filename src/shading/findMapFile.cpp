@@ -5,10 +5,10 @@
 #include "common/GsHostQueries.h"
 #include "host/ZxDbFunctions.h"
 #include "host/ZxGsHostCallbacks.h"
+#include "windows/PlainText.h"
 #include "windows/SystemServices.h"
 
 #include <algorithm>
-#include <cwctype>
 #include <filesystem>
 #include <fstream>
 #include <map>
@@ -108,9 +108,7 @@ Path findMapFile(const std::wstring& name) {
         return existingAsGiven(name);
     if (const Path found = findInSearchPath(name, folders))
         return found;
-    std::wstring lower = name;
-    std::ranges::transform(lower, lower.begin(), [](wchar_t c) { return wchar_t(std::towlower(wint_t(c))); });
-    return findInSearchPath(lower, folders);
+    return findInSearchPath(windows::lowerCase(name), folders);
 }
 
 } // namespace

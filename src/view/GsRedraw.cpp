@@ -16,9 +16,9 @@
 #include "view/GsDevice.h"
 #include "view/GsView.h"
 #include "view/switchVirtualDevice.h"
+#include "windows/PlainText.h"
 
 #include <algorithm>
-#include <cwctype>
 
 using VYR::Devices::Sys;
 using VYR::Objects::Intern;
@@ -40,11 +40,6 @@ public:
     GsDrawDevice* const device;
     std::atomic<bool> cancelled{false};
 };
-
-std::wstring upperCase(std::wstring text) {
-    std::ranges::transform(text, text.begin(), [](wchar_t c) { return std::towupper(c); });
-    return text;
-}
 } // namespace
 
 void GsDrawThread::redraw(GsDrawDevice* device, bool asynchronous) {
@@ -124,8 +119,8 @@ std::wstring switchVirtualDevice(const std::wstring& keyword) {
         return kUnchanged;
     if (GsDoor::isInCallback())
         return {}; // what is under way stands on the present one
-    const std::wstring key = upperCase(keyword), current = virtualDeviceDisplayName(*device, 1);
-    if (key == upperCase(current) || (key == L"SW" && current == L"swDx11"))
+    const std::wstring key = windows::upperCase(keyword), current = virtualDeviceDisplayName(*device, 1);
+    if (key == windows::upperCase(current) || (key == L"SW" && current == L"swDx11"))
         return kUnchanged;
     const VYR::Objects::UString* className = nullptr;
     if (key == L"SW" || key == L"DX11")

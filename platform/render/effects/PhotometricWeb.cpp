@@ -25,6 +25,7 @@ std::pair<std::size_t, float> Place(const std::vector<float>& angles, float angl
 
 std::shared_ptr<const PhotometricWeb> PhotometricWeb::Read(const std::wstring& file) {
     std::ifstream in(windows::toPath(file));
+    in.imbue(std::locale::classic()); // its numbers have a point, whatever the user's have
     std::string line;
     while (std::getline(in, line) && line.rfind("TILT=", 0) != 0) {
     }

@@ -10,6 +10,7 @@
 #include "render/lines/StyleParameters.h"
 #include "render/objects/ClassFactory.h"
 #include "render/objects/ObjModel.h"
+#include "windows/PlainText.h"
 
 namespace VYR::Graphics {
 
@@ -77,12 +78,12 @@ void SetValue(AParameter& parameter, const std::wstring& text) {
     if (parameter.Type() == kBool)
         return parameter.AsBool(text == L"true");
     std::vector<float> numbers;
-    for (const wchar_t* from = text.c_str(); *from;) {
-        wchar_t* end = nullptr;
-        numbers.push_back(std::wcstof(from, &end));
-        if (end == from)
+    for (std::wstring_view rest = text; !rest.empty();) {
+        double number = 0;
+        if (!windows::takeNumber(rest, number))
             throw Fault{L"no number: " + text};
-        from = *end == L',' ? end + 1 : end;
+        numbers.push_back(static_cast<float>(number));
+        rest.remove_prefix(rest.starts_with(L','));
     }
     if (parameter.Type() == kFloatArray)
         return parameter.AsFloatArray(numbers.data(), static_cast<int>(numbers.size()));

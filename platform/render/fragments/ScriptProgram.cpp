@@ -1,7 +1,6 @@
 #include "render/fragments/ScriptProgram.h"
 
 #include <algorithm>
-#include <cwchar>
 
 #include "render/device/ADrawContext.h"
 #include "render/device/ARenderCamera.h"
@@ -15,6 +14,7 @@
 #include "render/objects/ObjModel.h"
 #include "render/scene/IWorld.h"
 #include "render/traversal/ScriptPipeRenderer.h"
+#include "windows/PlainText.h"
 
 namespace VYR::Graphics {
 
@@ -153,13 +153,10 @@ ScriptProgram::Operand ScriptProgram::Compile(const ScriptFragment::Argument& ar
         operand.In = operand.Out = mVariables[operand.Variable].Value.Get();
         return operand;
     }
-    for (const wchar_t* from = text.c_str(); *from;) {
-        wchar_t* end = nullptr;
-        const float number = std::wcstof(from, &end);
-        if (end == from)
-            break;
-        operand.Numbers.push_back(number);
-        from = *end == L',' ? end + 1 : end;
+    double number = 0;
+    for (std::wstring_view rest = text; windows::takeNumber(rest, number);) {
+        operand.Numbers.push_back(static_cast<float>(number));
+        rest.remove_prefix(rest.starts_with(L','));
     }
     AutoPtr<AParameter> literal;
     if (operand.Numbers.size() == 1) {

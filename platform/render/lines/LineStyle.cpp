@@ -1,7 +1,6 @@
 #include "render/lines/LineStyle.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 #include <cwchar>
 #include <fstream>
@@ -15,6 +14,7 @@
 #include "render/lines/CoarserPatterns.h"
 #include "render/text/TextLayout.h"
 #include "symbols/QsdModel.h"
+#include "windows/PlainText.h"
 #include "windows/SystemServices.h"
 
 namespace VYR::Graphics {
@@ -53,12 +53,10 @@ const LineStyle::Pattern& LineStyle::Seen(int grain) const {
 
 namespace {
 
-/// Numbers have a point, whatever the locale; 0 for anything else.
+/// 0 for what is none.
 double ToNumber(std::wstring_view text) {
-    const std::string narrow(text.begin(), text.end());
     double value = 0;
-    std::from_chars(narrow.data(), narrow.data() + narrow.size(), value);
-    return std::isfinite(value) ? value : 0;
+    return windows::takeNumber(text, value) && std::isfinite(value) ? value : 0;
 }
 
 /// Reads path text: M x,y moves, L x,y draws to, l dx,dy draws by, A rx,ry 0 large clockwise x,y draws an arc.
@@ -284,6 +282,7 @@ LineStyle* LineStyleCache::Acquire(const std::wstring& path, double scaleX, doub
         return known->Get();
     // "linestyle <length>", then lines of path text.
     std::ifstream file(windows::toPath(path));
+    file.imbue(std::locale::classic());
     std::string word;
     double period = 0;
     if (!(file >> word >> period) || word != "linestyle" || !(period > 0))

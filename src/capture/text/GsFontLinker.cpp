@@ -4,9 +4,9 @@
 #include "render/text/FontFace.h"
 #include "render/text/TextGlobalSetting.h"
 #include "render/text/TextUtilities.h"
+#include "windows/PlainText.h"
 
 #include <algorithm>
-#include <cwctype>
 
 using VYR::Text::FontFace;
 using VYR::Text::TextStyle;
@@ -26,9 +26,7 @@ public:
         std::wstring name = services->alternateFont();
         kind = 1;
         if (const size_t dot = name.find(L'.'); dot != std::wstring::npos) {
-            std::wstring extension = name.substr(dot + 1);
-            std::ranges::transform(extension, extension.begin(), [](wchar_t c) { return wchar_t(std::towlower(c)); });
-            if (extension == L"shx")
+            if (windows::lowerCase(name.substr(dot + 1)) == L"shx")
                 kind = 2;
             name.erase(dot);
         }

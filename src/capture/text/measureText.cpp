@@ -8,10 +8,10 @@
 #include "host/ZxGiTextStyle.h"
 #include "render/text/TextGlobalSetting.h"
 #include "render/text/TextUtilities.h"
+#include "windows/PlainText.h"
 #include "windows/TextServices.h"
 
 #include <algorithm>
-#include <cwctype>
 #include <numbers>
 #include <numeric>
 #include <string_view>
@@ -71,9 +71,7 @@ double useFallback(TextStyle& style) {
     }
     const size_t name = file.find_last_of(L"\\/") + 1, dot = std::min(file.find(L'.', name), file.size());
     style.FontName = file.substr(name, dot - name);
-    std::wstring extension = file.substr(dot);
-    std::ranges::transform(extension, extension.begin(), [](wchar_t c) { return wchar_t(std::towlower(wint_t(c))); });
-    return extension == L".shx" ? kShapeFontWidth : 1.0;
+    return windows::lowerCase(file.substr(dot)) == L".shx" ? kShapeFontWidth : 1.0;
 }
 
 using Box = VYR::Objects::SBox2;

@@ -61,6 +61,7 @@ void GsGraphRecipe::addOutputs(FragmentGraph& graph, const Port& from) {
 
 bool GsGraphRecipe::step(const std::wstring& line) {
     std::wistringstream words(line);
+    words.imbue(std::locale::classic()); // numbers have a point
     std::wstring verb, first, second;
     if (!(words >> verb >> first))
         return true;

@@ -74,6 +74,7 @@ void readOverrides(AFragment& fragment, const wchar_t* path) {
         std::string line;
         for (int i = 0; i < 100 && std::getline(file, line); ++i) {
             std::istringstream words(line);
+            words.imbue(std::locale::classic());
             std::string name;
             if (!(words >> name) || name[0] == '~' || name.size() > kLongestName ||
                 !set(Intern(std::wstring(name.begin(), name.end())), words))

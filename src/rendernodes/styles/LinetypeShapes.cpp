@@ -1,9 +1,10 @@
 #include "rendernodes/styles/LinetypeShapes.h"
 
+#include "windows/PlainText.h"
+
 #include <algorithm>
 #include <charconv>
 #include <cmath>
-#include <cwctype>
 #include <numbers>
 
 namespace LineConverter {
@@ -272,7 +273,7 @@ std::vector<LinetypeCharacter> parseLinetypeTextCodes(const std::wstring& text) 
         i += 2;
         if (i >= text.size())
             break;
-        switch (const wchar_t code = text[i]; std::towlower(wint_t(code))) {
+        switch (const wchar_t code = text[i]; windows::lowerCase(code)) {
         case L'c':
             add(kDiameter);
             break;

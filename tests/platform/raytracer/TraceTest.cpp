@@ -110,6 +110,10 @@ TEST(Trace, SphereUnderOneLightFollowsTheCosine) {
 
 TEST(Trace, LampsSpreadTheirLightAsTheirFilesSay) {
     const auto path = std::filesystem::temp_directory_path() / ("lamp" + std::to_string(getpid()) + ".ies");
+    struct Commas : std::numpunct<char> { // in the user's own numbers
+        char do_decimal_point() const override { return ','; }
+    };
+    const std::locale former = std::locale::global(std::locale(std::locale::classic(), new Commas));
     const auto read = [&](const char* text) {
         std::ofstream(path) << text;
         AutoPtr<IESLightingMode> mode = new IESLightingMode(Intern(path.wstring()));
@@ -117,7 +121,7 @@ TEST(Trace, LampsSpreadTheirLightAsTheirFilesSay) {
     };
     // Down, and twice as much to the sides as ahead.
     const AutoPtr<IESLightingMode> mode = read("IESNA:LM-63-1995\n[TEST] 1\nTILT=NONE\n1 -1 1 3 2 1 2 0 0 0\n1 1 100\n"
-                                               "0 45 90\n0 90\n100 50 0\n100 100 0\n");
+                                               "0.0 45.0 90.0\n0 90\n100 50 0\n100 100 0\n");
     ASSERT_TRUE(mode);
     mode->Place({0, 0, -1}, {1, 0, 0}, {});
     const float half = std::sqrt(0.5f);
@@ -132,6 +136,7 @@ TEST(Trace, LampsSpreadTheirLightAsTheirFilesSay) {
     for (const char* broken :
          {"", "TILT=NONE\n1 1 1 -3 2 1 2 0 0 0\n1 1 1\n", "TILT=NONE\n1 1 1 2 1 1 2 0 0 0\n1 1 1\n0"})
         EXPECT_FALSE(read(broken)) << broken;
+    std::locale::global(former);
     std::filesystem::remove(path);
 }
 
