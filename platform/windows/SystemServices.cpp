@@ -51,13 +51,15 @@ void setExecutableFolder(const std::filesystem::path& value) {
     folder = value;
 }
 
-std::filesystem::path libraryFolder() {
+/// Found while the library is loaded: its name may be relative, and hosts change their folder.
+static const std::filesystem::path ownFolder = [] {
     Dl_info found;
-    if (!dladdr(reinterpret_cast<const void*>(&libraryFolder), &found) || !found.dli_fname)
-        return {};
     std::error_code error;
-    return std::filesystem::absolute(found.dli_fname, error).parent_path();
-}
+    return dladdr(reinterpret_cast<const void*>(&libraryFolder), &found) && found.dli_fname
+               ? std::filesystem::absolute(found.dli_fname, error).parent_path()
+               : std::filesystem::path();
+}();
+std::filesystem::path libraryFolder() { return ownFolder; }
 
 void setEnvironment(const char* name, const std::string& value) { setenv(name, value.c_str(), 1); }
 

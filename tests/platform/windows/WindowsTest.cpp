@@ -1,10 +1,12 @@
 #include "windows/MemoryDeviceContext.h"
+#include "windows/PlainText.h"
 #include "windows/RecordingDeviceContext.h"
 #include "windows/SystemServices.h"
 #include "windows/TextServices.h"
 
 #include <gmock/gmock.h>
 
+#include <cstdlib>
 #include <numeric>
 
 using namespace windows;
@@ -28,6 +30,38 @@ TEST(SystemServices, textIsChecked) {
     EXPECT_EQ(toText(toPath(L"\u00e4\U0001F600")), L"\u00e4\U0001F600");
     EXPECT_TRUE(toWide("", out));
     EXPECT_TRUE(out.empty());
+}
+
+TEST(SystemServices, theLibraryIsFoundAfterTheHostHasChangedItsFolder) {
+    constexpr const char* kAgain = "STARTED_AGAIN";
+    const std::filesystem::path folder = libraryFolder();
+    if (std::getenv(kAgain)) {
+        std::filesystem::current_path("/");
+        EXPECT_TRUE(exists(libraryFolder() / "libplatform.so")) << libraryFolder();
+        return;
+    }
+    const std::filesystem::path self = std::filesystem::read_symlink("/proc/self/exe");
+    const std::string command = "cd '" + folder.parent_path().string() + "' && " + kAgain + "=1 LD_LIBRARY_PATH='" +
+                                folder.filename().string() + "' '" + self.string() + "' --gtest_filter='" +
+                                "SystemServices.theLibraryIsFound*'";
+    EXPECT_EQ(std::system(command.c_str()), 0);
+}
+
+TEST(PlainText, numbersHaveAPoint) {
+    const struct {
+        std::wstring_view text;
+        double number;
+        std::wstring_view rest;
+    } cases[] = {{L"2.5,7", 2.5, L",7"}, {L" +3 4", 3, L" 4"}, {L"-1e-3mm", -1e-3, L"mm"}};
+    for (auto [text, expected, rest] : cases) {
+        double number = 0;
+        EXPECT_TRUE(takeNumber(text, number));
+        EXPECT_EQ(number, expected);
+        EXPECT_EQ(text, rest);
+    }
+    double number = 1;
+    for (std::wstring_view text : {L"", L" ", L"none", L",5", L"\u0665"}) // an Arabic digit
+        EXPECT_FALSE(takeNumber(text, number));
 }
 
 TEST(DeviceContext, memoryPaintsInsideItsBitmap) {
