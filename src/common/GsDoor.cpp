@@ -1,6 +1,7 @@
 #include "common/GsDoor.h"
 
 #include "common/GsGlobals.h"
+#include "render/device/AVirtualDevice.h"
 #include "render/device/Sys.h"
 #include "windows/SystemServices.h"
 
@@ -32,6 +33,12 @@ auto& handles() {
     return records;
 }
 
+/// The host may draw with OpenGL, too: what is current on its thread is its own whenever its code runs.
+void leaveThread() {
+    if (VYR::Devices::AVirtualDevice* device = GsGlobals::get().virtualDevice)
+        device->LeaveThread();
+}
+
 } // namespace
 
 GsDoor::GsDoor() : m_onMainThread(GsGlobals::get().onMainThread()) {
@@ -47,8 +54,10 @@ GsDoor::GsDoor() : m_onMainThread(GsGlobals::get().onMainThread()) {
 GsDoor::~GsDoor() {
     if (!m_onMainThread)
         return;
-    if (!m_former)
+    if (!m_former) {
         catchUp();
+        leaveThread();
+    }
     --now.doors;
     now.inside = m_former;
 }
@@ -72,6 +81,7 @@ GsDoor::Outside::Outside() : m_onMainThread(GsGlobals::get().onMainThread()) {
     if (now.callbacks++ == 0 && now.doors == 0)
         ++now.session;
     m_former = std::exchange(now.inside, false);
+    leaveThread();
 }
 
 GsDoor::Outside::~Outside() {

@@ -10,6 +10,8 @@
 #include "host/ZxQorIntView.h"
 #include "imaging/Image.h"
 
+#include <epoxy/egl.h>
+
 #include <functional>
 
 namespace {
@@ -247,6 +249,60 @@ TEST_P(HostCalls, copiesOfViewsStandInWindows) {
         other->update(nullptr, false);
         kernel->deleteDevice(other);
     }
+}
+
+TEST_P(HostCalls, copiesOfViewsOutliveAModelThatTheyDontShow) {
+    auto gone = std::make_unique<Entity>();
+    Entity shown;
+    shown.world = {trueColor(kGreen), DrawingFixture::rectangle(20, 20, 80, 80)};
+    const auto newModel = [&] {
+        return kernel->createModel(ZxGsModel::kMain, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
+    };
+    ZxGsModel *first = newModel(), *second = newModel();
+    view->eraseAll();
+    view->add(gone.get(), first);
+    view->add(&shown, second);
+    gone.reset();
+    ZxGsView* const copy = view->clone(true, 2);
+    kernel->deleteModel(first);
+    device->erase(view);
+    device->add(copy);
+    draw();
+    EXPECT_EQ(pixel(50, 50), kGreen);
+    device->erase(copy);
+    kernel->deleteView(copy);
+    view->eraseAll();
+    kernel->deleteModel(second);
+}
+
+/// The host draws with OpenGL on the same thread: its own context is current whenever its code runs.
+TEST_P(HostCalls, hostsKeepTheirOpenGLContext) {
+    const EGLDisplay display = eglGetPlatformDisplayEXT(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr);
+    ASSERT_TRUE(eglInitialize(display, nullptr, nullptr));
+    const EGLenum former = eglQueryAPI();
+    for (const EGLenum api : {EGL_OPENGL_API, EGL_OPENGL_ES_API}) {
+        eglBindAPI(api);
+        const EGLContext own = eglCreateContext(display, EGL_NO_CONFIG_KHR, EGL_NO_CONTEXT, nullptr);
+        ASSERT_TRUE(eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, own));
+        const auto expectOwn = [=](const char* when) {
+            EXPECT_EQ(eglQueryAPI(), api) << when;
+            EXPECT_EQ(eglGetCurrentContext(), own) << when;
+        };
+        bars.push_back(add({}, trueColor(kGreen), DrawingFixture::rectangle(20, 20, 80, 80),
+                           [=](auto&, auto&) { expectOwn("while an entity draws"); }));
+        for (int frame = 0; frame < 2; ++frame) {
+            draw();
+            expectOwn("after a frame");
+            EXPECT_EQ(pixel(50, 50), kGreen);
+            EXPECT_EQ(entities(point(50, 50)).size(), 1u);
+            expectOwn("after a pick");
+        }
+        db.erase(bars.back()->objectId());
+        draw();
+        eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
+        eglDestroyContext(display, own);
+    }
+    eglBindAPI(former);
 }
 
 TEST_P(HostCalls, copiesOfViewsHideLinesBehindFacesInTheBackgroundsColour) {

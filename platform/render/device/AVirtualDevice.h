@@ -91,7 +91,7 @@ public:
     ASamplerState* DefaultSamplerState() { return mDefaultSampler.Get(); }
 
     void Flush(int kind);
-    // Gives the context back, so that another thread may draw from now on. Presenting does it too.
+    // Gives the thread back to the host, with the context that it had there; from now on another thread may draw.
     void LeaveThread();
 
     DeviceEvents& Events() { return mEvents; }

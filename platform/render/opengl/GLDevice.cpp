@@ -26,13 +26,44 @@ EGLDisplay Display() {
     return display;
 }
 
-// The device whose context is current on this thread; a thread that ends leaves it.
-struct ThreadContext {
-    std::uint64_t serial = 0;
+// The device whose context is current on this thread, in place of what the host had there; a thread that ends leaves
+// it.
+class ThreadContext {
+public:
     ~ThreadContext() {
         if (serial)
-            eglMakeCurrent(Display(), EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
+            GiveBack();
     }
+    bool Take(std::uint64_t device, EGLContext context) {
+        if (!serial) { // what a device finds in another one's place isn't the host's
+            mApi = eglQueryAPI();
+            mHosts = eglGetCurrentContext();
+            mDisplay = eglGetCurrentDisplay();
+            mDraw = eglGetCurrentSurface(EGL_DRAW);
+            mRead = eglGetCurrentSurface(EGL_READ);
+        }
+        eglBindAPI(EGL_OPENGL_API);
+        if (eglMakeCurrent(Display(), EGL_NO_SURFACE, EGL_NO_SURFACE, context))
+            serial = device;
+        else if (!serial)
+            eglBindAPI(mApi);
+        return serial == device;
+    }
+    void GiveBack() {
+        serial = 0;
+        eglMakeCurrent(Display(), EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
+        eglBindAPI(mApi);
+        if (mHosts != EGL_NO_CONTEXT)
+            eglMakeCurrent(mDisplay, mDraw, mRead, mHosts);
+    }
+
+    std::uint64_t serial = 0; // 0: the thread is the host's
+
+private:
+    EGLenum mApi = EGL_OPENGL_API;
+    EGLContext mHosts = EGL_NO_CONTEXT;
+    EGLDisplay mDisplay = EGL_NO_DISPLAY;
+    EGLSurface mDraw = EGL_NO_SURFACE, mRead = EGL_NO_SURFACE;
 };
 thread_local ThreadContext threadContext;
 
@@ -72,12 +103,16 @@ std::unique_ptr<GLDevice> GLDevice::Create() {
 bool GLDevice::Open() {
     static std::atomic<std::uint64_t> lastSerial{0};
     const EGLDisplay display = Display();
-    if (display == EGL_NO_DISPLAY || !eglBindAPI(EGL_OPENGL_API))
+    if (display == EGL_NO_DISPLAY)
         return false;
     const EGLint attributes[] = {
         EGL_CONTEXT_MAJOR_VERSION,           4,       EGL_CONTEXT_MINOR_VERSION, 5, EGL_CONTEXT_OPENGL_PROFILE_MASK,
         EGL_CONTEXT_OPENGL_CORE_PROFILE_BIT, EGL_NONE};
+    const EGLenum hosts = eglQueryAPI();
+    if (!eglBindAPI(EGL_OPENGL_API))
+        return false;
     mContext = eglCreateContext(display, EGL_NO_CONFIG_KHR, EGL_NO_CONTEXT, attributes);
+    eglBindAPI(hosts);
     if (mContext == EGL_NO_CONTEXT)
         return false;
     mSerial = ++lastSerial;
@@ -146,21 +181,17 @@ bool GLDevice::Enter() {
 bool GLDevice::TakeContext() {
     if (threadContext.serial == mSerial)
         return true;
-    eglBindAPI(EGL_OPENGL_API);
-    if (!eglMakeCurrent(Display(), EGL_NO_SURFACE, EGL_NO_SURFACE, mContext)) {
-        Sys::Error(L"Another thread is drawing");
-        return false;
-    }
-    threadContext.serial = mSerial;
-    return true;
+    if (threadContext.Take(mSerial, mContext))
+        return true;
+    Sys::Error(L"Another thread is drawing");
+    return false;
 }
 
 void GLDevice::Leave() {
     if (threadContext.serial != mSerial)
         return;
     Complete();
-    eglMakeCurrent(Display(), EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
-    threadContext.serial = 0;
+    threadContext.GiveBack();
 }
 
 void GLDevice::DropUnused() {
