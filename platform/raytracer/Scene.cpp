@@ -85,6 +85,25 @@ bool IsFlat(const TracedMesh& mesh) {
         mesh.corners, [&](std::uint32_t corner) { return std::abs(Objects::Dot(p[corner] - first, normal)) <= most; });
 }
 
+/// What is pressed flat keeps a trace of its height: rays are followed in its own space, and need a way there. False:
+/// it hasn't even an area.
+bool KeepHeight(Matrix4<double>& place) {
+    const auto row = [&](int r) { return double3(place.m[r][0], place.m[r][1], place.m[r][2]); };
+    const double3 rows[]{row(0), row(1), row(2)};
+    // Each is the normal of the area, as long as its axis is pressed.
+    const double3 across[]{Cross(rows[1], rows[2]), Cross(rows[2], rows[0]), Cross(rows[0], rows[1])};
+    const double size = std::max({Length(rows[0]), Length(rows[1]), Length(rows[2])});
+    const double most = std::max({Length(across[0]), Length(across[1]), Length(across[2])});
+    constexpr double kTrace = 1e-5, kNone = 1e-12; // of the size
+    if (!(most > kNone * size * size))
+        return false;
+    if (std::abs(Dot(rows[0], across[0])) < kTrace * size * most)
+        for (int r = 0; r < 3; ++r)
+            for (int c = 0; c < 3; ++c)
+                place.m[r][c] += across[r][c] * (kTrace * size / most);
+    return true;
+}
+
 /// Rays want to hear of all that lies in one place.
 const RTCSceneFlags kSceneFlags = RTC_SCENE_FLAG_ROBUST | RTC_SCENE_FLAG_CONTEXT_FILTER_FUNCTION;
 
@@ -242,6 +261,8 @@ void Scene::Take(Devices::ADrawContext& context, Graphics::TraversalState& state
             continue;
         placer.Place(state, *item);
         Matrix4<double> place = context.ExactWorldMatrix();
+        if (!KeepHeight(place))
+            continue;
         Matrix4<double> turn = place;
         turn.m[3][0] = turn.m[3][1] = turn.m[3][2] = 0;
         turn = turn.Inverse();

@@ -54,6 +54,24 @@ TEST_P(RayTraced, ImageShowsWhatTheWindowShows) {
     EXPECT_EQ(words(image)[size_t(20 * kSize + 20)], 0u);
 }
 
+TEST_P(RayTraced, InsertsThatArePressedFlatAreThere) {
+    auto* block = db.addBlock(L"Body");
+    auto body = std::make_unique<Entity>();
+    body->world = {trueColor(kBlue), box({20, 20, 0}, {80, 80, 9})};
+    db.addEntity(std::move(body), {}, block->objectId());
+    for (const bool isLeaning : {false, true}) {
+        ZxGeMatrix3d flat = ZxGeMatrix3d::translation({0, 0, 40}) * ZxGeMatrix3d::scaling(1, 1, 0);
+        if (isLeaning) // pressed askew
+            flat.entry[0][2] = 0.5;
+        Entity* const insert = add({}, script::pushTransform(flat), script::draw(block), script::popTransform());
+        draw();
+        Imvo::Image image({kSize, kSize}, std::make_shared<Imvo::RgbModel>(1, 2));
+        ASSERT_TRUE(view->renderToImage(&image, &settings, nullptr, {0, 0, kSize - 1, kSize - 1}));
+        EXPECT_LT(different(frame(), words(image), 100), 250) << isLeaning;
+        db.erase(insert->objectId());
+    }
+}
+
 TEST_P(RayTraced, FacesKeepTheirOwnColors) {
     // Over the table: faces and corners in colours of their own, and a translucent pair.
     const auto shell = [](double x, bool byCorner, double z = 50) {
