@@ -64,8 +64,9 @@ void FlatAreas::Build(Tree& tree, std::size_t branch, std::size_t first, std::si
 }
 
 bool FlatAreas::DoMeet(const SBox3& a, const SBox3& b) {
-    return a.mMin.x <= b.mMax.x && a.mMin.y <= b.mMax.y && a.mMin.z <= b.mMax.z && b.mMin.x <= a.mMax.x &&
-           b.mMin.y <= a.mMax.y && b.mMin.z <= a.mMax.z;
+    // The limits of an empty box are numbers, too, which others may lie beyond.
+    return !a.IsEmpty() && a.mMin.x <= b.mMax.x && a.mMin.y <= b.mMax.y && a.mMin.z <= b.mMax.z &&
+           b.mMin.x <= a.mMax.x && b.mMin.y <= a.mMax.y && b.mMin.z <= a.mMax.z;
 }
 
 bool FlatAreas::LiesIn(const FlatPlace& area, const FlatPlace& line) {

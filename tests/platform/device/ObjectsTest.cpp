@@ -4,8 +4,10 @@
 #include "render/geometry/ASolid.h"
 #include "render/geometry/Curve.h"
 #include "render/geometry/SBox.h"
+#include "render/meshes/FlatAreas.h"
 #include "render/objects/AAttachable.h"
 #include "render/objects/ClassFactory.h"
+#include "render/scene/GeometryNode.h"
 
 #include <gtest/gtest.h>
 
@@ -17,6 +19,17 @@ using namespace VYR::Devices;
 using VYR::Objects::Intern;
 
 namespace {
+
+TEST(FlatAreas, ThatAreGoneMeetNothingHoweverLarge) {
+    FlatAreas areas;
+    const AutoPtr<VYR::Graphics::GeometryNode> node = new VYR::Graphics::GeometryNode;
+    const FlatPlace slope{.normal = {0, 0.6, 0.8}, .middle = {}};
+    const int number = areas.Add(slope, {{0, 0, 0}, {1, 1, 1}}, *node);
+    const VYR::Objects::SBox3 large{{-1e13, -1e13, -1e13}, {1e13, 1e13, 1e13}};
+    EXPECT_TRUE(areas.Meet(large, false));
+    areas.Remove(number);
+    EXPECT_FALSE(areas.Meet(large, false));
+}
 
 TEST(Names, AreOneObjectForEachText) {
     const std::wstring odd = {L'a', 0xD800, 1, L'b'};
