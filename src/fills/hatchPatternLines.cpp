@@ -146,8 +146,7 @@ private:
         bool isOpen = false;
         for (int i = 0; i < m_points.length();) {
             const double place = along(m_points[i], origin);
-            double last = place;
-            for (; i < m_points.length() && (last = along(m_points[i], origin)) <= place + near; ++i) {
+            do {
                 const int met = sides(m_codes[i]);
                 const uint32_t cutOut = m_boundary.cutOuts[size_t(m_curves[i])];
                 uint8_t& state = m_inside[cutOut];
@@ -155,7 +154,7 @@ private:
                 for (int side = 0; side < 2; ++side)
                     if (cutOut != 0 && (met >> side & 1))
                         outside[side] += state >> side & 1 ? 1 : -1;
-            }
+            } while (++i < m_points.length() && along(m_points[i], origin) <= place + near);
             const bool isInside = m_inside[0] == (kLeft | kRight) && outside[0] == 0 && outside[1] == 0;
             if (isInside && !isOpen)
                 start = place;

@@ -203,6 +203,13 @@ TEST_P(Fills, patternsThatMakeNoSenseDrawNothingAtOnce) {
     EXPECT_GT(lit(frame()), 500);
     add({}, trueColor(kRed), filled(pattern({{0, 0, 0, 0, 5, {1e-14, -1e-14}}}), Shape()));
     draw();
+    // Nor do boundaries of damaged drawings hold up anything.
+    add({}, filled(pattern({{0.7 / kDegree, 0, 0, -2, 3, {}}}), [](auto&, ZxGiWorldGeometry& geometry) {
+            ZxGeLineSeg2d one({50, 70}, {70, 10}), two({70, 10}, {80, 99});
+            ZxGeCircArc2d arc({68, 52}, 16, -2, 1e308);
+            loop(geometry, {&one, &two, &arc});
+        }));
+    draw();
 }
 
 TEST_P(Fills, lookAfterAnyEditAsInAFreshView) {
