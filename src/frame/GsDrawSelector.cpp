@@ -12,7 +12,6 @@
 #include "render/device/ADrawContext.h"
 #include "render/meshes/SimpleMesh.h"
 #include "render/scene/GFXItemIntersection.h"
-#include "render/scene/GeometryNode.h"
 #include "render/scene/ListOfNodes.h"
 #include "render/scene/SpatialCells.h"
 #include "worlds/DrawOrderWorld.h"
@@ -53,17 +52,13 @@ bool canBePicked(ARenderNode* node) {
 /// Calls with the first segment of each entity that the group shows; mostly there is one.
 template <typename Function>
 void forEachItem(ARenderNode& node, Function function) {
-    const auto* group = InterfaceOf<GsDrawableRenderNode>(&node);
-    const IteratorPtr parts =
-        group && (group->marks() & GsDrawableRenderNode::kConsolidated) ? node.GetIterator(AllNodes) : nullptr;
-    if (ARenderNode* part = parts ? parts->Next() : nullptr)
-        if (const auto* lines = dynamic_cast<GeometryNode*>(part))
-            if (const auto* mesh = dynamic_cast<VYR::Devices::SimpleMesh*>(lines->RenderGeometry())) {
-                for (const auto& item : mesh->Items())
-                    if (item.box[0] <= item.box[3]) // else it isn't shown
-                        function(item.first);
-                return;
-            }
+    auto* group = InterfaceOf<GsDrawableRenderNode>(&node);
+    if (const VYR::Devices::SimpleMesh* shared = group ? group->sharedMesh() : nullptr) {
+        for (const auto& item : shared->Items())
+            if (item.box[0] <= item.box[3]) // else it isn't shown
+                function(item.first);
+        return;
+    }
     function(0);
 }
 

@@ -123,8 +123,7 @@ void GsStdGenericNode::mergeShapes(std::vector<std::vector<GsMergedShapes::Part>
             static_cast<GsStdGenericNode*>(part.entity)->genericImp().mergedShapes = shapes;
         together.push_back(shapes.get());
     }
-    if (together.size() > 1)
-        GsMergedShapes::drawTogether(together);
+    GsMergedShapes::drawTogether(std::move(together));
 }
 
 void GsStdGenericNode::leaveMergedShapes(bool isChanging) {
@@ -194,9 +193,13 @@ void GsStdGenericNode::mergeBrokenShapes(GsViewState& view) {
     std::vector<const GsMergedShapes::Part*> parts;
     for (const GsPtr<GsMergedShapes>& shapes : all)
         for (const GsMergedShapes::Part& part : shapes->parts())
-            parts.push_back(&part);
+            if (part.entity)
+                parts.push_back(&part);
     if (all.size() > 1)
         std::ranges::sort(parts, {}, &GsMergedShapes::Part::place);
+    std::vector<uint32_t> gaps = mergedShapes()->gaps();
+    std::ranges::sort(gaps);
+    auto gap = gaps.begin();
     std::vector<std::vector<GsMergedShapes::Part>> kinds(kShapeKinds);
     const auto merge = [&] {
         if (std::ranges::any_of(kinds, [](const auto& run) { return !run.empty(); }))
@@ -206,16 +209,16 @@ void GsStdGenericNode::mergeBrokenShapes(GsViewState& view) {
     };
     bool isSplit = false;
     for (const GsMergedShapes::Part* part : parts) {
+        for (; gap != gaps.end() && *gap < part->place; ++gap) {
+            merge();
+            isSplit = false;
+        }
         std::vector<GsMergedShapes::Part>& run = kinds[size_t(shapeKindOf(*part->shape))];
         // They all fitted the first one; another one may lie too far from some.
-        const bool isTooFar =
-            part->entity && !run.empty() && !fitTogether(*run.front().shape, *part->shape, part->entity->bounds());
-        if (!part->entity || isTooFar) {
+        if (!run.empty() && !fitTogether(*run.front().shape, *part->shape, part->entity->bounds())) {
             merge();
-            isSplit = isTooFar;
+            isSplit = true;
         }
-        if (!part->entity)
-            continue;
         if (isSplit && run.empty()) { // nobody has told it that it draws the others
             static_cast<GsStdGenericNode*>(part->entity)->takeNewStamp();
             view.walk().mustRepeat = true;

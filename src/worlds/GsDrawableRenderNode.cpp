@@ -3,6 +3,7 @@
 #include "render/device/ADrawContext.h"
 #include "render/meshes/SimpleMesh.h"
 #include "render/scene/GFXItemIntersection.h"
+#include "render/scene/GeometryNode.h"
 #include "worlds/GsSelectionStagePool.h"
 #include "worlds/GsSelectionWorld.h"
 
@@ -77,6 +78,13 @@ void GsDrawableRenderNode::childMoved(ARenderNode* child) {
 
 SBox3 GsDrawableRenderNode::WorldBox() { return mFlags & kHoldsNonSpatial ? SBox3::Whole() : GroupNode::WorldBox(); }
 
+const VYR::Devices::SimpleMesh* GsDrawableRenderNode::sharedMesh() {
+    const VYR::Graphics::IteratorPtr parts = m_marks & kConsolidated ? GetIterator(VYR::Graphics::AllNodes) : nullptr;
+    const auto* part = dynamic_cast<VYR::Graphics::GeometryNode*>(parts ? parts->Next() : nullptr);
+    const auto* mesh = part ? dynamic_cast<VYR::Devices::SimpleMesh*>(part->RenderGeometry()) : nullptr;
+    return mesh && mesh->HasItems() ? mesh : nullptr;
+}
+
 GroupChangePacket* GsDrawableRenderNode::NewChangePacket() { return new GsSelectionWorldChangePacket(this); }
 
 ENodeSelectionResult GsDrawableRenderNode::SelectTest(ADrawContext& context, SelectionContext& selection,
@@ -87,7 +95,7 @@ ENodeSelectionResult GsDrawableRenderNode::SelectTest(ADrawContext& context, Sel
     if (!stage)
         return UseLibraryTest;
     // Within a block the entities count as one.
-    const bool hasSeveral = (m_marks & kConsolidated) && !selection.Test;
+    const bool hasSeveral = !selection.Test && sharedMesh();
     stage->search(World(), selection, hasSeveral, m_marks & kManyMarkers);
     if (stage->hits.Count() == 0) {
         // For picks of the inside the walk itself tells of the miss.

@@ -3,6 +3,9 @@
 #include "render/scene/GroupNode.h"
 
 class GsNodeInstance;
+namespace VYR::Devices {
+class SimpleMesh;
+}
 
 /// The group of all that a view shows of a scene node in one place: what picking finds. Its world holds the render
 /// nodes of the drawables and the groups of nested scene nodes; a group with anything in it stands in the world of its
@@ -12,7 +15,7 @@ class GsDrawableRenderNode : public VYR::Graphics::GroupNode {
     VYR_INTERFACE(GsDrawableRenderNode, VYR::Graphics::GroupNode, L"GsDrawableRenderNode")
     enum Mark : uint32_t {
         kRegistered = 0x1,   ///< stands in the parent's world
-        kConsolidated = 0x2, ///< holds the merged geometry of several scene nodes
+        kConsolidated = 0x2, ///< holds the merged geometry of several scene nodes, or has held it
         kExamined = 0x4,
         kManyMarkers = 0x8, ///< some geometry has markers for its parts
         kOneMarker = 0x10,
@@ -27,6 +30,9 @@ class GsDrawableRenderNode : public VYR::Graphics::GroupNode {
     GsDrawableRenderNode* parent() const noexcept { return m_parent.Get(); }
     void mark(uint32_t marks) noexcept { m_marks |= marks; }
     uint32_t marks() const noexcept { return m_marks; }
+    /// In which several scene nodes stand, each as an item; null while the group is of one alone. Draw thread and
+    /// picks.
+    const VYR::Devices::SimpleMesh* sharedMesh();
 
     /// False when nothing has changed. A child that is there already is placed anew: it has moved.
     bool addToSelectionWorld(VYR::Graphics::ARenderNode* child);

@@ -466,6 +466,42 @@ TEST_P(MergedLines, andOtherShapesInTurnKeepTheirOrder) {
     expectOrder("smaller");
 }
 
+/// Nothing else of its kind remembers where it stood.
+TEST_P(MergedLines, leaveTheOnlyAreaAmongThemInItsPlace) {
+    for (const double y : {20., 40., 60., 80.}) { // the area is the third of five
+        if (y == 60)
+            lines.push_back(add({}, trueColor(kGreen), DrawingFixture::rectangle(70, 10, 90, 90)));
+        lines.push_back(add({}, script::line({10, y + 0.5, 0}, {60, y + 0.5, 0})));
+    }
+    draw();
+    EXPECT_TRUE(isMerged(4));
+    change(lines[2], [](Entity& area) { area.world.back() = DrawingFixture::rectangle(20, 10, 40, 90); });
+    draw();
+    for (const int y : {20, 40, 60, 80})
+        EXPECT_EQ(pixel(30, y), y < 60 ? kGreen : kWhite) << y;
+}
+
+/// What is merged with other shapes can't be wide: from then on each entity is by itself.
+TEST_P(MergedLines, areAllFoundByAWindowAfterTheirWeightsCount) {
+    for (int i = 0; i < kLines; ++i) {
+        const double x = place(i);
+        lines.push_back(add({}, upright(x)));
+        if (i % 3 == 1)
+            lines.back()->world = {DrawingFixture::rectangle(x - 3, 10, x + 3, 90)};
+        lines.back()->setLineWeight(i % 4 ? 0 : 100);
+    }
+    draw();
+    for (const bool isOn : {false, true}) {
+        GetQorInternalServicesInstance()->setLineWeightDisplay(device, isOn);
+        draw();
+        EXPECT_EQ(entities(PickFixture::rectangle(kWindow, 1, 1, kSize - 2, kSize - 2, true)).size(), size_t(kLines));
+    }
+    // Of one that has changed since then, all must lie within.
+    change(lines[0], [](Entity& line) { line.world.push_back(script::line({10, 95, 0}, {20, 95, 0})); });
+    draw();
+    EXPECT_EQ(entities(PickFixture::rectangle(kWindow, 1, 1, kSize - 2, 93, true)).size(), size_t(kLines) - 1);
+}
+
 TEST_P(MergedLines, andOtherShapesShowAtOnceAmongWideLines) {
     GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
     for (int i = 0; i < 5; ++i) { // two areas, a thin line, an area, and a wide line

@@ -60,19 +60,13 @@ GsMergedShapes::GsMergedShapes(std::vector<Part> parts)
 
 GsMergedShapes::~GsMergedShapes() {
     if (m_together)
-        std::erase(*m_together, this);
+        std::erase(m_together->shapes, this);
 }
 
-void GsMergedShapes::drawTogether(const std::vector<GsMergedShapes*>& shapes) {
-    const auto together = std::make_shared<std::vector<GsMergedShapes*>>(shapes);
-    for (GsMergedShapes* one : shapes)
+void GsMergedShapes::drawTogether(std::vector<GsMergedShapes*> shapes) {
+    const auto together = std::make_shared<Together>(Together{std::move(shapes), {}});
+    for (GsMergedShapes* one : together->shapes)
         one->m_together = together;
-}
-
-std::vector<GsPtr<GsMergedShapes>> GsMergedShapes::allTogether() {
-    if (!m_together)
-        return {GsPtr<GsMergedShapes>(this)};
-    return {m_together->begin(), m_together->end()};
 }
 
 void GsMergedShapes::draw(GsViewState& view) {
@@ -158,6 +152,7 @@ size_t GsMergedShapes::forget(const GsNode& entity) {
         found = std::ranges::find(m_parts, &entity, &Part::entity);
     if (found != m_parts.end()) {
         found->entity = nullptr;
+        m_together->gaps.push_back(found->place);
         m_nextToLeave = size_t(found - m_parts.begin()) + 1;
     }
     return size_t(found - m_parts.begin());

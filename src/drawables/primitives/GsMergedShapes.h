@@ -76,10 +76,14 @@ public:
     uint64_t meshKey() const noexcept { return m_meshKey; }
     /// Entities of several kinds in turn have shapes of each kind, drawn one after the other. They don't meet, so that
     /// nobody sees it; when one of them changes all break up.
-    static void drawTogether(const std::vector<GsMergedShapes*>& shapes);
+    static void drawTogether(std::vector<GsMergedShapes*> shapes);
     /// This one among them, in no order.
-    std::vector<GsPtr<GsMergedShapes>> allTogether();
-    bool isAmongOthers() const noexcept { return m_together && m_together->size() > 1; }
+    std::vector<GsPtr<GsMergedShapes>> allTogether() const {
+        return {m_together->shapes.begin(), m_together->shapes.end()};
+    }
+    bool isAmongOthers() const noexcept { return m_together->shapes.size() > 1; }
+    /// The places of entities that have left any of them, in no order. What is drawn there now lies between the others.
+    const std::vector<uint32_t>& gaps() const noexcept { return m_together->gaps; }
     /// The entity leaves; answers its place among the parts.
     size_t forget(const GsNode& entity);
     /// From when an entity leaves until the others are drawn next, which merges them anew.
@@ -105,8 +109,12 @@ private:
     size_t m_nextToLeave = 0; ///< the part behind the last one that has left
     GsPtr<GsNode> m_parent;
     bool m_isBroken = false;
-    bool m_doDashesDiffer = false;                            ///< those of some run on, or have no gaps
-    std::shared_ptr<std::vector<GsMergedShapes*>> m_together; ///< null when it stands by itself
+    bool m_doDashesDiffer = false; ///< those of some run on, or have no gaps
+    struct Together {
+        std::vector<GsMergedShapes*> shapes;
+        std::vector<uint32_t> gaps;
+    };
+    std::shared_ptr<Together> m_together;
     GsResourceCache<VYR::Devices::IRenderGeom> m_renderGeometry;
 };
 
