@@ -8,6 +8,7 @@ calls+='|[mM]onitor(\.|->)(status|progress|pixelsReady|statistics|shouldContinue
 calls+='|(owner|selector)->\w+\(|m_content\.paint\(|frame_buffer_callback\('
 calls+='|host->(displayState|passBegin|multisampleChanged)\(|m_documentAccess->(lock|unlock|\w+ExtraLock)\('
 calls+='|(wantsDirtyPrimary|isAsynchronous|pixelOrientation|wantsExtraLock)\(\)|painter->paint\(|m_content\.width\(\)'
+calls+='|database->updateExtents\('
 calls+='|request\.(hit|enter|leave)\(|[^a-z]m_(open|close)\((id|drawable)|services->userBreak\('
 # The call may stand some lines below, in the function that callHost, or who passes it on, is given.
 find src -name '*.cpp' -o -name '*.h' | xargs awk -v calls="$calls" '

@@ -465,12 +465,13 @@ std::unique_ptr<GsView> GsView::copyView(bool copyState, uint32_t modelMode) {
         copy->m_transforms.resetStack(copy->m_parameters.mirrorMatrix());
     }
     findShown([&](const GsViewEntry& entry) {
-        if (modelMode == 2 || (modelMode == 1 && entry.model == mainModel()))
-            copy->add(entry.drawable.get(), entry.model.get());
+        if (modelMode == 2 || (modelMode == 1 && entry.model == mainModel())) {
+            // Nobody tells the copy of the end of a model that it doesn't show.
+            if (copy->add(entry.drawable.get(), entry.model.get()) && entry.model == mainModel())
+                copy->m_mainModel = mainModel();
+        }
         return false;
     });
-    if (modelMode == 2)
-        copy->m_mainModel = mainModel();
     if (copyState)
         m_excludedLayers.forEach([&](ZxDbObjectId layer) { copy->excludeLayer(layer); });
     return copy;

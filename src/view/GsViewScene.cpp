@@ -1,6 +1,7 @@
 // A view's walk over the scenes of its models.
 
 #include "common/GsClipSet.h"
+#include "common/GsDoor.h"
 #include "common/GsGlobals.h"
 #include "common/GsMatrixHelpers.h"
 #include "drawthread/GsDrawThread.h"
@@ -156,7 +157,7 @@ void GsView::refreshViewingTolerance() {
     double diagonal = 0;
     double resolution = 0.5;
     if (database) {
-        database->updateExtents();
+        GsDoor::callHost([&] { database->updateExtents(); }); // asks its entities
         diagonal = (database->extMax() - database->extMin()).length() * 5e-5;
         resolution = std::max(database->facetres(), 1e-7);
     }

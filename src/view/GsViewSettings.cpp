@@ -276,7 +276,7 @@ void GsView::setLightColor(const std::array<uint8_t, 3>& color) {
 }
 
 void GsView::setDrawOrderMode(int32_t mode) {
-    if (std::exchange(m_drawOrderMode, mode) == mode)
+    if (waits(*this, &GsView::setDrawOrderMode, mode) || std::exchange(m_drawOrderMode, mode) == mode)
         return;
     post(m_drawView, [=](GsDrawThread& thread, GsDrawView* view) { thread.resetRenderer(view, mode == 2); });
     invalidateAllModels(); // the worlds are new and empty

@@ -135,6 +135,11 @@ uint32_t Host::Entity::viewportDrawLogicalFlags(ZxGiViewportDraw* draw) {
     return ZxDbDrawn<ZxDbEntity>::viewportDrawLogicalFlags(draw);
 }
 
+bool Host::Entity::bounds(ZxDbExtents& box) const {
+    host->reach("bounds");
+    return ZxDbDrawn<ZxDbEntity>::bounds(box);
+}
+
 Host::Host(bool threaded, size_t windows, bool offscreen) : kernel(threaded) {
     host = this;
     services.setWorkingDatabase(&db);

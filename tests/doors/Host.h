@@ -54,6 +54,7 @@ public:
     static constexpr int kSize = 60;
     struct Entity : ZxDbDrawn<ZxDbEntity> {
         uint32_t viewportDrawLogicalFlags(ZxGiViewportDraw* draw) override;
+        bool bounds(ZxDbExtents& box) const override;
     };
 
     explicit Host(bool threaded, size_t windows = 1, bool offscreen = false);

@@ -33,6 +33,7 @@ const std::vector<Place>& places() {
         {"viewportDraw", redraw},
         {"viewportDrawLogicalFlags", redraw},
         {"setAttributes", redraw},
+        {"bounds", redraw},
         {"symbol", redraw},
         {"text style", redraw},
         {"in a block", redraw},

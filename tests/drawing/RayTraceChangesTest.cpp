@@ -108,6 +108,14 @@ TEST_P(RayTraceChanges, ComeFromTheMonitor) {
              draw();
          },
          'b'},
+        {"worlds made anew by a command",
+         [&] {
+             wchar_t reply[100];
+             GsDebugContext context{view, reply, std::size(reply)};
+             const wchar_t* words[]{L"DRawOrder", L"oN"};
+             GetQorInternalServicesInstance()->runDiagnosticCommand(context, 2, words);
+         },
+         'b'},
         {"entity erased", [&] { db.erase(cover->objectId()); }, '-'},
     };
     for (const auto& [name, change, after] : cases) {
