@@ -210,8 +210,15 @@ void GsModel::postLayerAdded(const ZxGiDrawable& layer) {
 }
 
 void GsModel::addChildNode(ZxGiDrawable& drawable, GsNode& parent) {
-    if (!parent.canHaveChildren() || isViewportEntity(&drawable))
+    if (isViewportEntity(&drawable))
         return;
+    if (!parent.canHaveChildren()) {
+        if (parent.isAwaitingResults()) { // which may be without the new one
+            parent.invalidateSelf(0);
+            refreshViews(true);
+        }
+        return;
+    }
     GsPtr<GsNode> node = findNodeForDrawable(&drawable);
     if (!node || !node->isKindOf(GsDrawableType::StdNode))
         node = GsStdGenericNode::create(drawable);

@@ -324,7 +324,9 @@ bool GsView::drawScene(uint32_t renderType, bool isDue, ZxGsDCRect& drawn) {
     if (renderType == ZxGsModel::kMain)
         syncContrastRegion();
     bool aborted = !type.changes.empty() && traversePath(renderType, drawn);
-    if (!aborted && (isDue || !type.changes.empty()))
+    // What a job is drawing shows when its results are there: until then no walk would find anything.
+    const auto isMissing = [](const GsPtr<GsChangeRecord>& change) { return !change->node->isAwaitingResults(); };
+    if (!aborted && (isDue || std::ranges::any_of(type.changes, isMissing)))
         aborted = traverseMain(renderType);
     flushGeometryPools(*this);
     if (std::exchange(m_walk.mustRepeat, false) && !aborted) {

@@ -4,10 +4,12 @@
 #include "drawthread/GsDrawThread.h"
 #include "frame/GsFadeSettings.h"
 #include "frame/GsVirtualDevice.h"
+#include "host/PerfLog.h"
 #include "host/ZxDbHostApplicationServices.h"
 #include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxGsClientViewInfo.h"
 #include "host/ZxGsKernelReactor.h"
+#include "imaging/Image.h"
 #include "kernel/GsExports.h"
 #include "view/GsView.h"
 #include "view/switchVirtualDevice.h"
@@ -74,6 +76,30 @@ TEST_P(Lifecycle, asynchronousUpdatesEndWithTheWholePicture) {
     EXPECT_TRUE(view->isValid());
     for (const Entity* cell : cells)
         ASSERT_EQ(cell->worldDraws, 1);
+}
+
+TEST_P(Lifecycle, newEntitiesShowWhenAFrameWasUnderWay) {
+    add({}, trueColor(kGreen), rectangle(0, 0, 10, 10));
+    device->updateAsynchronously(nullptr);
+    view->captureImage({0, 0}, {0, 0, kSize - 1, kSize - 1}, false, GS::kAsIs, false); // all jobs end meanwhile
+    add({}, trueColor(kRed), rectangle(50, 50, 60, 60));
+    idle();
+    EXPECT_EQ(pixel(5, 5), kGreen);
+    EXPECT_EQ(pixel(55, 55), kRed);
+}
+
+/// While a job draws the edited entity nobody has to look at all the others.
+TEST_P(Lifecycle, editsAreFollowedByNoWalkThroughTheDrawing) {
+    fill();
+    Entity* const edited = add({}, trueColor(kGreen), rectangle(96, 96, 99, 99));
+    draw();
+    PerfLog_TakeLines();
+    change(edited, [](Entity& e) { e.world[0] = trueColor(kRed); });
+    device->updateAsynchronously(nullptr);
+    idle();
+    EXPECT_EQ(pixel(97, 97), kRed);
+    for (const std::string& line : PerfLog_TakeLines())
+        EXPECT_EQ(line.find("TraverseMain"), std::string::npos) << line;
 }
 
 TEST_P(Lifecycle, editedEntitiesDontVanishUntilTheyAreDrawnAnew) {
