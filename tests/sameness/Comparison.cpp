@@ -4,6 +4,7 @@
 #include "support/Pictures.h"
 
 #include <algorithm>
+#include <random>
 
 namespace {
 
@@ -77,10 +78,14 @@ std::vector<Difference> compare(const Session& session, const std::string& pictu
         Session here = session;
         here.road = road;
         Stage stage(here);
-        stage.update();
+        const auto update = [&] {
+            if (!kRoads[road].hurries)
+                stage.update();
+        };
+        update();
         for (const int edit : session.edits) {
             edits()[size_t(edit)].make(stage);
-            stage.update();
+            update();
         }
         return look(stage);
     };
@@ -143,6 +148,33 @@ Session Session::parse(const std::vector<std::string>& names, std::string& unkno
         } else {
             session.edits.push_back(numberOf(::edits(), names[i]));
         }
+    }
+    return session;
+}
+
+Session Session::random(unsigned seed, std::optional<int> road) {
+    std::mt19937 random(seed);
+    const auto below = [&](size_t n) { return int(random() % n); };
+    Session session;
+    session.road = road ? *road : below(std::size(kRoads));
+    // Neighbours of one kind are drawn together: every other session has but a few.
+    std::vector<int> few;
+    for (int i = 0; i < 3; ++i)
+        few.push_back(below(things().size()));
+    for (int i = 0; i < 12; ++i)
+        session.items.push_back(
+            {seed % 2 ? few[size_t(below(few.size()))] : below(things().size()), below(dresses().size())});
+    const auto hosts = size_t(std::ranges::find(::edits(), true, &Edit::isHosts) - ::edits().begin());
+    const auto letHostAct = [&] {
+        for (int i = kRoads[session.road].hurries ? below(4) : 0; i > 0; --i)
+            session.edits.push_back(int(hosts) + below(::edits().size() - hosts));
+    };
+    if (kRoads[session.road].hurries && below(2))
+        session.edits.push_back(find(::edits(), "another window"));
+    letHostAct();
+    for (int i = below(6); i >= 0; --i) {
+        session.edits.push_back(below(hosts));
+        letHostAct();
     }
     return session;
 }

@@ -10,9 +10,11 @@
 struct Road {
     const char* name;
     bool threaded, byJobs;
+    bool hurries = false; ///< the host doesn't wait for a frame after each step: some steps are there for that
 };
-constexpr Road kRoads[] = {
-    {"in place", false, false}, {"threaded", true, false}, {"by jobs", false, true}, {"by threaded jobs", true, true}};
+constexpr Road kRoads[] = {{"in place", false, false},        {"threaded", true, false},
+                           {"by jobs", false, true},          {"by threaded jobs", true, true},
+                           {"in a hurry", true, false, true}, {"by jobs in a hurry", true, true, true}};
 
 class Stage;
 
@@ -20,6 +22,7 @@ class Stage;
 struct Edit {
     const char* name;
     std::function<void(Stage&)> make;
+    bool isHosts = false; ///< what goes on between the user's steps
 };
 const std::vector<Edit>& edits();
 
@@ -32,6 +35,8 @@ struct Session {
     /// From names in the order road, things with their dresses ("*": all things), edits; also answers one that nothing
     /// has.
     static Session parse(const std::vector<std::string>& names, std::string& unknown);
+    /// The same for each seed; by any road unless one is given.
+    static Session random(unsigned seed, std::optional<int> road = {});
 };
 
 /// What the views that saw all edits show or answer otherwise than new ones, or those otherwise than new ones of

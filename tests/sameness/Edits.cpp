@@ -3,6 +3,7 @@
 #include "host/ZxDbBlockTableRecord.h"
 #include "host/ZxDbLayerTableRecord.h"
 #include "host/ZxDbLinetypeTableRecord.h"
+#include "imaging/Image.h"
 
 namespace {
 
@@ -151,6 +152,7 @@ const std::vector<Edit>& edits() {
         {"all redone", [](Stage& stage) { stage.drawing.restore(stage.undone); }},
         {"block gone and back",
          [](Stage& stage) {
+             stage.update(); // inserts that first draw while it is gone don't name it
              stage.drawing.db.erase(stage.drawing.block);
              stage.old.frame();
              stage.drawing.db.erase(stage.drawing.block, false);
@@ -316,6 +318,28 @@ const std::vector<Edit>& edits() {
              space->close();
          }},
         {"drawn anew", [](Stage& stage) { stage.old.model->invalidate(ZxGsModel::kHintAll); }},
+        {"frame asked for", [](Stage& stage) { stage.old.device->updateAsynchronously(nullptr); }, true},
+        {"frame of the other window asked for",
+         [](Stage& stage) {
+             if (stage.neighbour)
+                 stage.neighbour->device->updateAsynchronously(nullptr);
+         },
+         true},
+        {"frame awaited", [](Stage& stage) { stage.old.device->update(nullptr, false); }, true},
+        {"frame of the other window awaited",
+         [](Stage& stage) {
+             if (stage.neighbour)
+                 stage.neighbour->device->update(nullptr, false);
+         },
+         true},
+        {"requests served", [](Stage&) { GetQorInternalServicesInstance()->runMainThreadRequests(1); }, true},
+        {"clicked", [](Stage& stage) { stage.old.picks(0, 0, 0); }, true},
+        {"picture taken",
+         [](Stage& stage) {
+             stage.old.views[0]->captureImage({0, 0}, {0, 0, stage.old.width - 1, stage.old.height - 1}, false,
+                                              GS::kAsIs, false);
+         },
+         true},
     };
     return all;
 }

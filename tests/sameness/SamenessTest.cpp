@@ -28,13 +28,25 @@ const std::vector<std::vector<std::string>> kSessions{
     {"in place", "mark of one size", "by layer", "mark facing the eye", "by layer", "entities gone", "views tilted"},
 };
 
+void expectSame(const Session& session) {
+    for (const Difference& difference : compare(session))
+        ADD_FAILURE() << describe(session, difference);
+}
+
+/// Whatever the host does between the user's steps, without waiting for frames.
+TEST(Sameness, ofHostsInAHurry) {
+    for (int road = 0; road < int(std::size(kRoads)); ++road)
+        if (kRoads[road].hurries)
+            for (const unsigned seed : {1u, 2u, 3u})
+                expectSame(Session::random(seed, road));
+}
+
 TEST(Sameness, ofOldAndNewViewsAndAllRoads) {
     for (const std::vector<std::string>& names : kSessions) {
         std::string unknown;
         const Session session = Session::parse(names, unknown);
         EXPECT_EQ(unknown, "");
-        for (const Difference& difference : compare(session))
-            ADD_FAILURE() << describe(session, difference);
+        expectSame(session);
     }
 }
 

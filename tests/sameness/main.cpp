@@ -12,7 +12,6 @@
 
 #include <cstdio>
 #include <cstdlib>
-#include <random>
 #include <set>
 
 namespace {
@@ -59,21 +58,10 @@ int tryEach(const char* road, const char* dress) {
 
 int tryRandom(int count, unsigned seed, const char* road) {
     std::set<std::string> known; // one session shows a difference, the others only repeat it
+    const std::optional<int> only = road ? std::optional(sessionOf({road}).road) : std::nullopt;
     int sessions = 0;
     for (; sessions < count; ++sessions) {
-        std::mt19937 random(seed + unsigned(sessions));
-        const auto below = [&](size_t n) { return int(random() % n); };
-        Session session;
-        session.road = road ? sessionOf({road}).road : below(std::size(kRoads));
-        // Neighbours of one kind are drawn together: every other session has but a few.
-        std::vector<int> few;
-        for (int i = 0; i < 3; ++i)
-            few.push_back(below(things().size()));
-        for (int i = 0; i < 12; ++i)
-            session.items.push_back(
-                {sessions % 2 ? few[size_t(below(few.size()))] : below(things().size()), below(dresses().size())});
-        for (int i = below(6); i >= 0; --i)
-            session.edits.push_back(below(edits().size()));
+        const Session session = Session::random(seed + unsigned(sessions), only);
         for (const Difference& difference : compare(session)) {
             const Drawing::Item& item = session.items[size_t(difference.item)];
             if (!known.insert(difference.what.substr(0, difference.what.find('[')) + std::to_string(item.thing)).second)
