@@ -84,6 +84,17 @@ WmfFaces::Place WmfProjection::place(const double3& point) const {
     const double4 p = m_matrix.Transform({point.x, point.y, point.z, 1});
     return {p.x / p.w, p.y / p.w, p.z / p.w};
 }
+double WmfProjection::depthOfPixel(const double3& point) const {
+    const double4 p = m_matrix.Transform({point.x, point.y, point.z, 1});
+    double3 across, away;
+    for (int axis = 0; axis < 3; ++axis) {
+        const auto& row = m_matrix.m[axis];
+        across[axis] = row[0] - row[3] * p.x / p.w;
+        away[axis] = row[2] - row[3] * p.z / p.w;
+    }
+    const double size = Length(across);
+    return size > 0 ? Length(away) / size : 0;
+}
 ZxGePoint2d WmfProjection::projectPoint(const double3& point) const {
     const WmfFaces::Place p = place(point);
     return {p.x, p.y};
@@ -211,16 +222,18 @@ void WmfPage::paintClippedPolyline(const WmfProjection& projection, std::span<co
     flushBatch();
 }
 
-void WmfPage::addSegment(const WmfProjection& projection, double3 from, double3 to, int cutEnds, double aside) {
+void WmfPage::addSegment(const WmfProjection& projection, double3 from, double3 to, int cutEnds, bool isOutline) {
     if (!projection.cut(from, to))
         return;
     WmfFaces::Place a = projection.place(from), b = projection.place(to);
     if (const ZxGePoint2d ends[] = {{a.x, a.y}, {b.x, b.y}}; isBeside(ends))
         return;
-    if (const double length = std::hypot(b.x - a.x, b.y - a.y); aside != 0 && length > 0) {
-        const WmfFaces::Place left = WmfFaces::Place(b.y - a.y, a.x - b.x, 0) * (aside / length);
-        a = a + left;
-        b = b + left;
+    if (const double length = std::hypot(b.x - a.x, b.y - a.y); isOutline && length > 0) {
+        // Faces reach a little beyond their borders, and rounding may lay them before these.
+        constexpr double kBefore = 0.5; // pixels
+        const WmfFaces::Place left = WmfFaces::Place(b.y - a.y, a.x - b.x, 0) * (wmfShapes::kClearance / length);
+        a = a + left - WmfFaces::Place(0, 0, kBefore * projection.depthOfPixel(from));
+        b = b + left - WmfFaces::Place(0, 0, kBefore * projection.depthOfPixel(to));
     }
     const WmfFaces::Place ends[] = {a, b};
     lay(heightOf(ends));

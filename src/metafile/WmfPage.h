@@ -27,6 +27,8 @@ public:
     /// To pixels of the page.
     ZxGePoint2d projectPoint(const Point& point) const;
     WmfFaces::Place place(const Point& point) const;
+    /// How much deeper lies there what is farther from the eye by the size of a pixel.
+    double depthOfPixel(const Point& point) const;
     bool shows(const Point& point) const;
     /// Whether nothing that lies between the points is cut.
     bool showsAll(std::span<const Point> points) const;
@@ -68,8 +70,8 @@ public:
     int grain() const;
 
     /// Clip boundaries may have cut its start (1) and its end (2): pens are round, but don't reach beyond them there.
-    /// It lies so many pixels further to the left.
-    void addSegment(const WmfProjection& projection, Point3 from, Point3 to, int cutEnds = 0, double aside = 0);
+    /// The outline of a body lies to the left of the body's faces.
+    void addSegment(const WmfProjection& projection, Point3 from, Point3 to, int cutEnds = 0, bool isOutline = false);
     void flushBatch();
     void paintClippedPolyline(const WmfProjection& projection, std::span<const Point3> points);
     bool shows(const WmfProjection& projection, const Point3& point) const;

@@ -139,7 +139,7 @@ int penWidth(const GsLineWeightResolver* weight, const WideLines* lines, const W
 /// In the order of their segments, with the colours and the numbers of pens that their vertices have.
 void paintMeshLines(const SimpleMesh& lines, const MeshReader& mesh, const WmfProjection& projection,
                     std::span<const float4> colors, std::span<const float4> pens, std::span<const float> widths,
-                    const WmfNode& node, WmfPage& page, double aside) {
+                    const WmfNode& node, WmfPage& page, bool areOutlines) {
     windows::DeviceContext::State& state = page.context().state;
     mesh.Segments(lines.PrimitiveType(), [&](uint32_t number, uint32_t first, uint32_t second) {
         if (!pens.empty())
@@ -153,7 +153,7 @@ void paintMeshLines(const SimpleMesh& lines, const MeshReader& mesh, const WmfPr
                 state.penColor = own;
             }
         page.addSegment(projection, double3(mesh.Position(first)), double3(mesh.Position(second)),
-                        lines.CutEnds(number), aside);
+                        lines.CutEnds(number), areOutlines);
         return true;
     });
     page.flushBatch();
@@ -390,9 +390,8 @@ static void paintItem(const WmfNode& node, const VYR::Devices::RenderItem& item,
             // Edges of bodies have no box and lie in no plane: the floor on which one stands doesn't cover them.
             if (!mesh.ModelBox())
                 page.setOrder(0);
-            // Outlines keep clear of the faces whose border they are: these reach a little farther.
-            const double aside = wide && wide->Pen().Beside().value_or(0) < 0 ? wmfShapes::kClearance : 0;
-            paintMeshLines(mesh, reader, projection, vertexColorsOf(coat, mesh), pens, widths, node, page, aside);
+            const bool areOutlines = wide && wide->Pen().Beside().value_or(0) < 0;
+            paintMeshLines(mesh, reader, projection, vertexColorsOf(coat, mesh), pens, widths, node, page, areOutlines);
             page.setOrder(node.lastOrder());
         }
     }
