@@ -8,7 +8,7 @@ struct WmfPaintParameters {
     bool whiteSubstitution = false; // for drawings on dark windows: white lines and areas get the colour below
     uint32_t substituteColour = 0;  // 0x00BBGGRR
     bool textAsGeometry = false;    // letters become lines along their outlines, for programs that edit them
-    double lineWeightScale = 1;     // pixels per unit of line weight
+    double lineWeightScale = 1;     // pixels of the paper for one of the screen
 };
 
 class GsWmfPainterBuilder {

@@ -234,14 +234,14 @@ public:
         for (WmfPage::Polygon& polygon : seen.polygons) {
             const bool isPiece = seen.polygons.size() > 1;
             if (seen.isCovered)
-                fill(colour, {{std::move(polygon), isPiece}});
+                fill(colour, {{std::move(polygon), isPiece}}, HUGE_VAL);
             else
                 m_areas[colour].push_back({std::move(polygon), isPiece});
         }
     }
     void fill() {
         for (const auto& [colour, areas] : m_areas)
-            fill(colour, areas);
+            fill(colour, areas, m_shortestLine);
         m_areas.clear();
     }
 
@@ -250,11 +250,11 @@ private:
         WmfPage::Polygon polygon;
         bool isPiece;
     };
-    void fill(uint32_t colour, const std::vector<Area>& areas) {
+    void fill(uint32_t colour, const std::vector<Area>& areas, double shortestLine) {
         m_page.context().state.penColor = m_page.context().state.brushColor = colour;
         for (const auto& [polygon, isPiece] : areas)
             m_page.addPolygon(polygon, isPiece);
-        m_page.fillPolygons(m_shortestLine);
+        m_page.fillPolygons(shortestLine);
     }
 
     WmfPage& m_page;
@@ -296,7 +296,8 @@ double shortestLineOf(ARenderNode& node, const WmfProjection& projection) {
 void paintMeshTriangles(const SimpleMesh& mesh, const MeshReader& reader, const WmfProjection& projection,
                         std::span<const float4> colors, const WmfNode& node, WmfPage& page) {
     layAreas(mesh, reader, projection, node, page);
-    Areas areas(page, isFlat(mesh), shortestLineOf(node.node, projection));
+    // Parts of a round body may be thin, but it isn't.
+    Areas areas(page, isFlat(mesh), isFlat(mesh) || !node.hasFaces ? shortestLineOf(node.node, projection) : HUGE_VAL);
     Blends blends(page);
     const uint32_t usual = page.context().state.brushColor;
     reader.Triangles(mesh.PrimitiveType(), [&](uint32_t number, uint32_t a, uint32_t b, uint32_t c) {
