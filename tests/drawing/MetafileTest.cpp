@@ -399,6 +399,30 @@ TEST_P(MetafileTest, elevationsHaveWhatIsSeen) {
     same();
 }
 
+TEST_P(MetafileTest, linesHaveTheirWeightOnFinerPaper) {
+    const auto weight = [](int32_t hundredths) {
+        return [=](auto& traits, auto&) { traits.setLineWeight(hundredths); };
+    };
+    for (const int32_t hundredths : {0, 25, 60, 100})
+        add({}, weight(hundredths), script::line({10, 5 + 0.8 * hundredths, 0}, {90, 5 + 0.8 * hundredths, 0}));
+    constexpr int kFiner = 6;
+    const auto widths = [&] {
+        draw();
+        WmfPaintParameters parameters = page(kSize * kFiner, kSize * kFiner);
+        parameters.lineWeightScale = kFiner;
+        windows::RecordingDeviceContext paper;
+        paint(parameters, &paper);
+        std::vector<int> found;
+        for (const auto& call : paper.calls)
+            found.push_back(call.state.penWidth);
+        return found;
+    };
+    EXPECT_THAT(widths(), ElementsAre(6, 6, 36, 60)) << "weights in pixels of the screen";
+    GetQorInternalServicesInstance()->setPixelLineWeights(device, false);
+    GetQorInternalServicesInstance()->setLineWeightScale(device, 2);
+    EXPECT_THAT(widths(), ElementsAre(0, 3, 7, 12)) << "thin ones on the screen, too";
+}
+
 /// Outlines, gaps beside what lies in front, and lines where bodies meet.
 TEST_P(MetafileTest, bodiesHaveTheLinesThatTheWindowShows) {
     device->setBackgroundColor(0xFFFFFFFF);
