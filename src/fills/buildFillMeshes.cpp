@@ -139,7 +139,8 @@ AreaMeshes buildAreaMeshes(AVirtualDevice* device, const FillBoundary& boundary,
     }
     if (indices.empty())
         return {};
-    return {makeMesh(device, kTriangleList, positions, indices),
+    // Its outline holds it together where it is thinner than a pixel.
+    return {makeMesh(device, kTriangleList | kNeverCoarser, positions, indices),
             boundary.cutOuts.isEmpty() ? buildLoopMesh(device, boundary, origin)
                                        : makeMesh(device, kLineList, positions, outerSides(indices))};
 }

@@ -253,6 +253,45 @@ TEST_P(Fills, lookAfterAnyEditAsInAFreshView) {
     expectFresh("transparency");
 }
 
+/// Walls and tracks in a whole plan: as wide as thin lines, and no wider.
+TEST_P(Fills, thinnerThanAPixelStayWhole) {
+    const auto outlined = [&](std::vector<ZxGePoint3d> corners) {
+        return add({}, trueColor(kRed), script::fill(kFillAlways), script::polygon(std::move(corners)));
+    };
+    const Entity* const wall = outlined({{10, 10.1, 0}, {90, 30.1, 0}, {90, 30.2, 0}, {10, 10.2, 0}});
+    const Entity* const corner =
+        outlined({{10, 50.6, 0}, {80.8, 50.6, 0}, {80.8, 90, 0}, {80.6, 90, 0}, {80.6, 50.8, 0}, {10, 50.8, 0}});
+    const Entity* const dot = add({}, trueColor(kRed), script::fill(kFillAlways), script::circle({20, 80, 0}, 0.1));
+    outlined({{20, 40.1, 0}, {80, 40.1, 0}, {80, 40.2, 0}, {20, 40.2, 0}})
+        ->setTransparency(ZxCmTransparency(0x02000080));
+    add({}, trueColor(kGreen), DrawingFixture::rectangle(60, 0, 70, 60)); // drawn later
+    draw();
+    const std::vector<uint32_t> seen = frame();
+    const auto at = [&](int x, int y) { return seen[size_t((kSize - 1 - y) * kSize + x)] & 0xFFFFFF; };
+    const auto redIn = [&](int x0, int y0, int x1, int y1) {
+        int count = 0;
+        for (int y = y0; y <= y1; ++y)
+            for (int x = x0; x <= x1; ++x)
+                count += at(x, y) != kBackground && at(x, y) != kGreen;
+        return count;
+    };
+    for (int x = 12; x < 80; ++x) {
+        const bool isCovered = x >= 60 && x < 70;
+        const int height = redIn(x, 5, x, 35);
+        EXPECT_TRUE(isCovered ? height == 0 : height == 1 || height == 2) << x << ' ' << height;
+        EXPECT_EQ(redIn(x, 45, x, 55), isCovered ? 0 : 1) << x;
+    }
+    for (int y = 52; y < 89; ++y)
+        EXPECT_EQ(redIn(75, y, 85, y), 1) << y;
+    EXPECT_GE(redIn(15, 75, 25, 85), 1);
+    EXPECT_LE(redIn(15, 75, 25, 85), 4);
+    for (int x = 22; x < 60; ++x)
+        EXPECT_EQ(at(x, 40), at(30, 40)) << x << ": see-through ones cover each pixel once";
+    EXPECT_EQ(entities(point(50, 20)), std::vector{wall->objectId()});
+    EXPECT_EQ(entities(point(81, 70)), std::vector{corner->objectId()});
+    EXPECT_EQ(entities(point(20, 80)), std::vector{dot->objectId()});
+}
+
 TEST_P(Fills, haveDotsAsWideAsTheirLines) {
     GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
     const auto heavy = [](ZxGiSubEntityTraits& traits, auto&) { traits.setLineWeight(100); };

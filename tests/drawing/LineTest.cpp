@@ -118,6 +118,43 @@ TEST_P(Lines, onAClipBoundaryAreKeptWhole) {
     }
 }
 
+/// Their edges, kerbs and feet lie on the ground as well, which must not cover half of them.
+TEST_P(Lines, heavyOnesOfSlopesShowWholeInPlans) {
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    const std::vector<ZxGePoint3d> ramp{{10, 30, 0}, {90, 30, 0}, {90, 70, 20}, {10, 70, 20}};
+    std::vector<ZxGePoint3d> frame = ramp;
+    frame.push_back(ramp.front());
+    const auto area = [&] {
+        return DrawingFixture::add({}, trueColor(kRed), script::fill(kFillAlways), script::polygon(ramp));
+    };
+    const auto line = [&](std::vector<ZxGePoint3d> points) {
+        Entity* const made = DrawingFixture::add({}, trueColor(kGreen), script::polyline(std::move(points)));
+        made->setLineWeight(200);
+        return made;
+    };
+    DrawingFixture::add({}, trueColor(kBlue), rectangle(0, 0, 100, 100));
+    const auto greenAtTheFoot = [&] {
+        draw();
+        int count = 0;
+        for (int y = 10; y < 50; ++y)
+            count += pixel(50, y) == kGreen;
+        return count;
+    };
+    Entity* const level = line({{10, 30, 0}, {90, 30, 0}});
+    const int width = greenAtTheFoot();
+    EXPECT_GT(width, 5);
+    Entity* const filled = area();
+    EXPECT_NEAR(greenAtTheFoot(), width, 1) << "at the foot of a ramp";
+    db.erase(level->objectId());
+    EXPECT_EQ(greenAtTheFoot(), 0);
+    line(frame);
+    EXPECT_NEAR(greenAtTheFoot(), width, 1) << "around a ramp";
+    db.erase(filled->objectId());
+    EXPECT_NEAR(greenAtTheFoot(), width, 1) << "alone";
+    area();
+    EXPECT_NEAR(greenAtTheFoot(), width / 2, 1) << "below a ramp that is drawn later";
+}
+
 TEST_P(Lines, endlessOnesReachTheHorizon) {
     DrawingFixture::add({}, trueColor(kRed), [](auto&, auto& geometry) { geometry.xline({50.5, 0, 0}, {50.5, 1, 0}); });
     view->setView({50, -30, 12}, {50, 0, 0}, {0, 0, 1}, 40, 40, ZxGsView::kPerspective);

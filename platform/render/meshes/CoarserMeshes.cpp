@@ -4,6 +4,7 @@
 #include "render/lines/WideLines.h"
 #include "render/meshes/MeshReader.h"
 #include "render/meshes/SimpleMesh.h"
+#include "render/meshes/ThinAreas.h"
 
 #include <algorithm>
 #include <bit>
@@ -342,13 +343,42 @@ static bool MayBeCoarser(const SimpleMesh& mesh) {
     return isWorthwhile && !mesh.OnlyPlane() && mesh.StreamCount() == 1 && !(mesh.TypeWord() & kNeverCoarser);
 }
 
+// Whether such a mesh, seen there, is one of flat areas, and not nearly from their edge.
+static bool MayGrow(const SimpleMesh& mesh, const Matrix4<double>& toClip) {
+    const auto& m = toClip.m;
+    if (m[0][3] != 0 || m[1][3] != 0 || m[2][3] != 0)
+        return false;
+    const FlatPlace* const plane = mesh.Plane();
+    const double3 sight = Cross(double3(m[0][0], m[1][0], m[2][0]), double3(m[0][1], m[1][1], m[2][1]));
+    constexpr double kAslant = 0.2;
+    return plane && std::abs(Dot(plane->normal, sight)) > kAslant * Length(sight);
+}
+
+static bool AreAreas(const SimpleMesh& mesh) {
+    return mesh.PrimitiveType() == kTriangleList && !(mesh.TypeWord() & kNeverCoarser) && mesh.StreamCount() == 1 &&
+           !mesh.VertexFormat()->Field(Graphics::kStrokeUsage);
+}
+
 SimpleMesh& CoarserMeshes::For(SimpleMesh& mesh, const ADrawContext& context) {
-    return MayBeCoarser(mesh)
+    return MayBeCoarser(mesh) || AreAreas(mesh)
                ? For(mesh, context.ExactWorldMatrix() * context.ExactViewProjection(), context.Viewport())
                : mesh;
 }
 
 SimpleMesh& CoarserMeshes::For(SimpleMesh& mesh, const Matrix4<double>& toClip, const SBox2& view) {
+    if (AreAreas(mesh)) {
+        if (!MayGrow(mesh, toClip))
+            return mesh;
+        if (mExtents.empty()) {
+            mFinest = LeastWidthOf(mesh);
+            mExtents.push_back({mFinest, {}});
+        }
+        if (!(mFinest < PixelSize(mesh, toClip, view)))
+            return mesh;
+        if (mLevels.empty())
+            mLevels.push_back({0, GrowingAreas(mesh)});
+        return mLevels.front().mesh ? *mLevels.front().mesh : mesh;
+    }
     if (!MayBeCoarser(mesh))
         return mesh;
     const double pixel = PixelSize(mesh, toClip, view);

@@ -38,6 +38,14 @@ public:
     bool Meet(const SBox3& box, bool isLevel) {
         return Any(Wider(box, kFlat * Length(box.mMax - box.mMin)), !isLevel, [](const Area&) { return true; });
     }
+    // Whether one that is seen lies in that slanting plane and meets the box.
+    bool HaveIn(const double3& normal, double distance, const SBox3& box) {
+        return HaveSlopes() && Any(box, false, [&](const Area& area) {
+                   const double away = std::abs(Dot(normal, area.place.middle) - distance);
+                   return std::abs(Dot(normal, area.place.normal)) > 1 - 1e-9 &&
+                          away <= area.place.rounded + 4 * kFlat * area.place.size && IsDrawn(*area.node);
+               });
+    }
     static bool IsSlope(const double3& normal) { return 1 - std::abs(normal.z) > 1e-9; }
 
 private:

@@ -524,7 +524,8 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
     AutoPtr<AVertexBuffer> buffer = builder.ToVertexBuffer(device);
     if (!buffer)
         return nullptr;
-    AutoPtr<SimpleMesh> left = new SimpleMesh(type, buffer.Get(), nullptr, mesh->ModelBox());
+    AutoPtr<SimpleMesh> left =
+        new SimpleMesh(type | (mesh->TypeWord() & kNeverCoarser), buffer.Get(), nullptr, mesh->ModelBox());
     if (neighbours) {
         std::vector<std::uint32_t> all(buffer->VertexCount()), own;
         std::iota(all.begin(), all.end(), 0u);

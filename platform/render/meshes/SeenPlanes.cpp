@@ -47,9 +47,9 @@ bool SeenPlanes::IsFor(const ADrawContext& context) const {
     return mToClip == context.ExactViewProjection() && mView == context.Viewport();
 }
 
-int SeenPlanes::Find(const SimpleMesh& mesh, const Matrix4<double>& world) {
+int SeenPlanes::Find(const SimpleMesh& mesh, const Matrix4<double>& world, bool isHeavy) {
     const FlatPlace* place = mesh.Plane();
-    return place ? Find(*place, world) : -1;
+    return place ? Find(*place, world, isHeavy) : -1;
 }
 
 void SeenPlanes::AddAreas(const std::shared_ptr<FlatAreas>& areas) {
@@ -65,6 +65,27 @@ bool SeenPlanes::HaveAreas(const SimpleMesh& mesh, const Matrix4<double>& world)
     return std::ranges::any_of(mAreas, [&](const auto& areas) { return areas->Meet(box, isLevel); });
 }
 
+bool SeenPlanes::IsPlan() const {
+    const auto& m = mToClip.m;
+    return m[0][3] == 0 && m[1][3] == 0 && m[2][3] == 0 &&
+           std::abs(m[0][2]) + std::abs(m[1][2]) < 1e-9 * std::abs(m[2][2]);
+}
+
+float4 SeenPlanes::WithRim(float4 depth) const {
+    if (depth.w > 0)
+        depth.w = 1 + static_cast<float>(mLift);
+    return depth;
+}
+
+bool SeenPlanes::HaveAreasIn(int plane, const FlatPlace& thing, const Matrix4<double>& world) const {
+    const FlatPlace placed = thing.In(world);
+    const double3 half = double3(1, 1, 1) * (placed.size / 2 + placed.rounded);
+    const SBox3 box(placed.middle - half, placed.middle + half);
+    const Plane& seen = mPlanes[static_cast<std::size_t>(Behind(plane))];
+    return std::ranges::any_of(mAreas,
+                               [&](const auto& areas) { return areas->HaveIn(seen.normal, seen.distance, box); });
+}
+
 int SeenPlanes::Before(int plane) {
     const Plane behind = mPlanes[static_cast<std::size_t>(plane)];
     if (behind.before >= 0)
@@ -75,10 +96,11 @@ int SeenPlanes::Before(int plane) {
     return mPlanes[static_cast<std::size_t>(plane)].before = number;
 }
 
-int SeenPlanes::FindBelow(const FlatPlace& line) {
+int SeenPlanes::FindBelow(const FlatPlace& line, bool isHeavy) {
     int found = -1;
+    const double sign = isHeavy && IsPlan() ? -1 : 1;
     bool areSeveral = false;
-    const auto steepness = [&](int plane) { return std::abs(Depth(plane).x) + std::abs(Depth(plane).y); };
+    const auto steepness = [&](int plane) { return sign * (std::abs(Depth(plane).x) + std::abs(Depth(plane).y)); };
     for (const auto& areas : mAreas)
         areas->Below(line, [&](const FlatPlace& area) {
             const int plane = Find(area.normal, area.middle, area.size, area.rounded);
@@ -91,9 +113,9 @@ int SeenPlanes::FindBelow(const FlatPlace& line) {
     return areSeveral ? Before(found) : found;
 }
 
-int SeenPlanes::Find(const FlatPlace& place, const Matrix4<double>& world) {
+int SeenPlanes::Find(const FlatPlace& place, const Matrix4<double>& world, bool isHeavy) {
     if (!(place.way == double3())) {
-        const int plane = mAreas.empty() ? -1 : FindBelow(place.In(world));
+        const int plane = mAreas.empty() ? -1 : FindBelow(place.In(world), isHeavy);
         if (plane >= 0 || place.normal == double3())
             return plane;
     }

@@ -22,13 +22,21 @@ public:
     bool IsFor(const ADrawContext& context) const;
 
     // The number of the plane in which all of the mesh lies, as the matrix places it; -1: in none.
-    int Find(const SimpleMesh& mesh, const Matrix4<double>& world);
+    int Find(const SimpleMesh& mesh, const Matrix4<double>& world, bool isHeavy = false);
     // That of something flat. A straight line lies in the plane of the area on which it lies, whichever is drawn first;
-    // on those of several planes it lies before the one that is seen best.
-    int Find(const FlatPlace& place, const Matrix4<double>& world);
+    // on those of several planes it lies before the one that is seen best. A heavy one in a plan lies before the
+    // steepest, which rises beside it.
+    int Find(const FlatPlace& place, const Matrix4<double>& world, bool isHeavy = false);
     // Of a world that is about to be drawn.
     void AddAreas(const std::shared_ptr<FlatAreas>& areas);
     bool HaveAreas() const { return !mAreas.empty(); }
+    // Seen from above, where depths are heights, heavy lines on a slope may lie on level ground, too. Depth of such a
+    // line: `w` is greater than 1 by as much as it lies before the ground then, and nothing of its width lies deeper
+    // than its middle.
+    bool IsPlan() const;
+    float4 WithRim(float4 depth) const;
+    // Whether an area lies in the plane beside that thing: then the order of both decides which one is seen.
+    bool HaveAreasIn(int plane, const FlatPlace& thing, const Matrix4<double>& world) const;
     // Whether straight lines of a mesh may lie on areas, in planes of their own.
     bool HaveAreas(const SimpleMesh& mesh, const Matrix4<double>& world) const;
     // All is drawn anew.
@@ -80,7 +88,7 @@ private:
     Plane Seen(const double3& normal, double distance, const Matrix4<double>& back) const;
     int Before(int plane);
     // Of the areas on which a straight line lies.
-    int FindBelow(const FlatPlace& line);
+    int FindBelow(const FlatPlace& line, bool isHeavy);
 
     Matrix4<double> mToClip;
     SBox2 mView;

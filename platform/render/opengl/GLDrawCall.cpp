@@ -8,6 +8,7 @@
 #include "render/lines/WideLines.h"
 #include "render/meshes/ItemSides.h"
 #include "render/meshes/SeenPlanes.h"
+#include "render/meshes/ThinAreas.h"
 
 #include <algorithm>
 
@@ -110,6 +111,8 @@ public:
             DrawBothSides();
         else
             DrawItems();
+        if (mHasRims && !mIsOnce && mState.depthWrite)
+            DrawRims();
         mGL.Touched();
     }
 
@@ -120,6 +123,7 @@ private:
     void TakeHolesOfImage();
     void FindPlace();
     bool FindPartPlanes(SeenPlanes& planes, float bias);
+    void MindRim(SeenPlanes& planes, int plane, const FlatPlace& place, float4& depth);
     bool ChooseProgram();
     void AttachBuffers();
     void SendPlace();
@@ -131,6 +135,7 @@ private:
     void ChooseThread();
     void DrawBothSides();
     void DrawItems();
+    void DrawRims();
     bool FindSeenItems();
     void DrawPart(std::uint32_t first, std::uint32_t count);
     GLLineThreads::Look LineLook() const;
@@ -169,6 +174,7 @@ private:
     bool mIsBody = false;      // such faces that hide and are hidden
     bool mHidesOthers = false; // by its depth
     bool mHasPartPlanes = false, mIsInPlane = false;
+    bool mHasRims = false; // of heavy lines, to be drawn beside areas of their plane
     float4 mPlaneDepth;
     ADevMatrix mClip;
     float4 mDepths;
@@ -276,12 +282,12 @@ void GLDevice::DrawCall::FindLook() {
 // What is flat takes its depth from its plane, a little before bodies, which stay where they are. Edges lie in the
 // planes of two faces and other lines in none: they come before both. Pictures of depths take everything as it lies.
 void GLDevice::DrawCall::FindPlace() {
-    mIsBand = mInput->fields & GLShaders::kBandField;
+    mIsBand = (mInput->fields & GLShaders::kBandField) && !(mMesh.TypeWord() & kGrowingAreas);
     mAreFaces = (mMode == GL_TRIANGLES || mMode == GL_TRIANGLE_STRIP) && !mIsBand;
     mHidesOthers = mGL.mDepth && mDevice.CurrentDepthStencil().DepthTest && !mValues.ordered;
     const bool isPlaced = mHidesOthers && mGL.mEffect->LookKind() != StockEffect::Kind::DepthMap;
     SeenPlanes* const planes = isPlaced ? &mGL.Planes(mContext) : nullptr;
-    const int plane = planes ? planes->Find(mMesh, mWorld) : -1;
+    const int plane = planes ? planes->Find(mMesh, mWorld, mWide) : -1;
     const bool isFlat = plane >= 0 && planes->HasDepth(plane);
     mIsSolid = mAreFaces && plane < 0;
     mIsBody = mIsSolid && isPlaced;
@@ -290,6 +296,8 @@ void GLDevice::DrawCall::FindPlace() {
     if (isFlat)
         mPlaneDepth = planes->Depth(plane);
     mPlaneDepth.z -= bias;
+    if (isFlat && mWide)
+        MindRim(*planes, plane, *mMesh.Plane(), mPlaneDepth);
     mHasPartPlanes = planes && mMesh.PlanesOfParts() && (mInput->fields & GLShaders::kPlaneField);
     mIsInPlane = mHasPartPlanes ? FindPartPlanes(*planes, bias) : mPlaneDepth.w > 0;
 
@@ -311,15 +319,27 @@ bool GLDevice::DrawCall::FindPartPlanes(SeenPlanes& planes, float bias) {
     found.assign(1, float4());
     for (const FlatPlace& part : *mMesh.PlanesOfParts()) {
         const bool isShown = mMesh.OnlyPlane().value_or(found.size()) == found.size();
-        const int plane = isShown ? planes.Find(part, mWorld) : -1;
+        const int plane = isShown ? planes.Find(part, mWorld, mWide) : -1;
         float4& seen = found.emplace_back();
         if (plane < 0 || !planes.HasDepth(plane))
             continue;
         seen = planes.Depth(plane);
         seen.z -= bias;
+        if (mWide)
+            MindRim(planes, plane, part, seen);
         haveSlopes = haveSlopes || seen.w > 0;
     }
     return haveSlopes;
+}
+
+// Of a heavy line on a slope, in a plan.
+void GLDevice::DrawCall::MindRim(SeenPlanes& planes, int plane, const FlatPlace& place, float4& depth) {
+    if (!(depth.w > 0) || !planes.IsPlan())
+        return;
+    if (planes.HaveAreasIn(plane, place, mWorld))
+        mHasRims = true;
+    else
+        depth = planes.WithRim(depth);
 }
 
 bool GLDevice::DrawCall::ChooseProgram() {
@@ -376,7 +396,7 @@ void GLDevice::DrawCall::SendPlace() {
     mProgram->Set(GLShaders::kDepth, mDepths);
     if (mValues.flags & GLShaders::kNeedsView)
         mProgram->Set(GLShaders::kView, ADevMatrix(mWorld * mContext.ExactViewMatrix()));
-    if (mWide || mIsBand) {
+    if (mWide || (mInput->fields & GLShaders::kBandField)) {
         const auto half = mWide ? static_cast<float>(mWide->Pen().LineWeight() / 2) : 0;
         mProgram->Set(GLShaders::kWindow, {mView.maxX - mView.minX, mView.maxY - mView.minY, half,
                                            mWide ? mWide->Pen().Beside().value_or(-half) : 0});
@@ -497,6 +517,19 @@ void GLDevice::DrawCall::DrawBothSides() {
         DrawItems();
     }
     Switch(GL_CULL_FACE, false);
+}
+
+// Once more, as lines that lie on the ground as well. What is drawn later on the slope covers them as before: they
+// leave no depths.
+void GLDevice::DrawCall::DrawRims() {
+    const SeenPlanes& planes = mGL.Planes(mContext);
+    mPlaneDepth = planes.WithRim(mPlaneDepth);
+    for (float4& depth : mGL.mPartPlanes)
+        depth = planes.WithRim(depth);
+    SendPlace();
+    glDepthMask(false);
+    DrawItems();
+    glDepthMask(true);
 }
 
 void GLDevice::DrawCall::DrawItems() {

@@ -189,7 +189,7 @@ AutoPtr<SimpleMesh> ATextNode::MakeMesh(AVirtualDevice* device, int level) const
     if (!vertexBuffer || !indexBuffer)
         return nullptr;
     AutoPtr<SimpleMesh> mesh =
-        new SimpleMesh(strokes ? kLineList : kTriangleList, vertexBuffer.Get(), indexBuffer.Get(), box);
+        new SimpleMesh(strokes ? kLineList : kTriangleList | kNeverCoarser, vertexBuffer.Get(), indexBuffer.Get(), box);
     mesh->IsOneShape(true);
     return mesh;
 }

@@ -54,7 +54,8 @@ AutoPtr<SimpleMesh> cutMesh(AVirtualDevice& device, SimpleMesh& mesh, const std:
     const int listType = corners == 3 ? kTriangleList : corners == 2 ? kLineList : kPointList;
     if (!made)
         return nullptr;
-    AutoPtr<SimpleMesh> cut = new SimpleMesh(uint32_t(listType), mesh.VertexBuffer(), made.Get(), mesh.ModelBox());
+    AutoPtr<SimpleMesh> cut = new SimpleMesh(uint32_t(listType) | (mesh.TypeWord() & kNeverCoarser),
+                                             mesh.VertexBuffer(), made.Get(), mesh.ModelBox());
     cut->PlanesOfParts(mesh.PlanesOfParts());
     return cut;
 }

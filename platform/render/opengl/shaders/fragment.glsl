@@ -229,6 +229,9 @@ vec3 Normal() {
 
 #ifdef IN_PLANE
 flat in vec4 vPlane; // the depth's change to the right and down, the first one, and whether they hold
+#ifdef PEN
+flat in vec2 vAside;
+#endif
 #endif
 
 #ifdef PATTERNS
@@ -485,6 +488,13 @@ void main() {
 #endif
 #ifdef IN_PLANE
     precise float depth = vPlane.x * gl_FragCoord.x + vPlane.y * gl_FragCoord.y + vPlane.z;
+#ifdef PEN
+    // Seen from above a line on a slope may lie on level ground, too: nothing of its width lies deeper than its middle.
+    if (vPlane.w > 1.0) {
+        float ahead = vPen.z > 0.0 ? vPen.z : -max(vPen.y, 0.0);
+        depth -= max(dot(vPlane.xy, vAside * vPen.x + vec2(-vAside.y, vAside.x) * ahead), 0.0) + (vPlane.w - 1.0);
+    }
+#endif
     gl_FragDepth = vPlane.w > 0.0 ? clamp(depth, 0.0, 1.0) : gl_FragCoord.z;
 #endif
     vec4 colour = vColour;

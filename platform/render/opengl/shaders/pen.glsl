@@ -24,6 +24,7 @@ COLOUR_WAY out vec4 vColour;
 #ifdef IN_PLANE
 in vec4 lPlane[];
 flat out vec4 vPlane;
+flat out vec2 vAside; // pixels from the line's middle to its left side, y down
 #endif
 #ifdef USES_PAIR
 in vec3 lPlace[];
@@ -62,6 +63,7 @@ void Corner(int end, vec2 away, float side) {
 #endif
 #ifdef IN_PLANE
     vPlane = lPlane[end];
+    vAside = vec2(left.x, -left.y) * sides.x;
 #endif
 #ifdef USES_PAIR
     vPlace = mix(lPlace[end], lPlace[other], cut) +
