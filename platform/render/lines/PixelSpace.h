@@ -24,8 +24,11 @@ public:
             eye = node * eye;
         if (own)
             eye = Matrix4<double>(static_cast<const ADevMatrix&>(*own)) * eye;
-        if (context.Context && context.Context->ExactProjectionMatrix().m[2][3] != 0)
+        if (context.Context && context.Context->ExactProjectionMatrix().m[2][3] != 0) {
             mEye = eye.Inverse().TransformPoint({});
+            const SBox2 view = context.Context->Viewport();
+            mAngle = 2 / ((view.maxX - view.minX) * std::abs(context.Context->ExactProjectionMatrix().m[0][0]));
+        }
         const double pixel = Sys::StyleEngine()->PixelSize();
         for (int r = 0; r < 3; ++r) {
             for (double& value : eye.m[r])
@@ -37,13 +40,17 @@ public:
     }
     /// A way in pixels to the right, up and towards the eye.
     double3 Step(double right, double up, double near) const { return mBack.TransformVector({right, up, near}); }
-    /// That many pixels nearer to the eye, where it is seen at the same place.
-    double3 Nearer(const double3& point, double pixels) const {
-        if (!mEye)
-            return point + Step(0, 0, pixels);
-        // What lies beside the eye must not pass it: its line would be seen on the other side.
-        constexpr double kMost = 0.5;
-        return point + (*mEye - point) * std::clamp(pixels / Pixels(*mEye - point).z, -kMost, kMost);
+    /// Brings things that many pixels nearer to the eye, where they are seen at the same place.
+    Matrix4<double> Nearer(double pixels) const {
+        Matrix4<double> matrix;
+        // Towards the eye, so that nothing passes it: it would be seen on the other side.
+        const double part = mEye ? std::clamp(pixels * mAngle, -0.5, 0.5) : 0;
+        const double3 way = mEye ? *mEye * part : Step(0, 0, pixels);
+        for (int axis = 0; axis < 3; ++axis) {
+            matrix.m[axis][axis] = 1 - part;
+            matrix.m[3][axis] = way[axis];
+        }
+        return matrix;
     }
     double3 Pixels(const double3& way) const { return mToPixels.TransformVector(way); }
     double Length(const double3& way) const { return VYR::Objects::Length(Pixels(way)); }
@@ -61,6 +68,7 @@ public:
 private:
     Matrix4<double> mToPixels, mBack;
     std::optional<double3> mEye; ///< of a perspective view
+    double mAngle = 0;           ///< of a pixel there
 };
 
 /// From the space in which an item's points lie.

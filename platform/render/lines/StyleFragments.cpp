@@ -142,22 +142,14 @@ private:
     void Take(const StyleGraphContext& context, const Devices::RenderItem& item, IRenderGeom* whole,
               const std::vector<CutFrom*>& cuts, const MeshEdges::Wanted& wanted, CacheContainer& out) {
         const bool contours = wanted.Contours;
-        const Matrix4<double> toClip = contours ? ToClip(context, item.WorldMatrix()) : Matrix4<double>();
         const auto* faces = dynamic_cast<SimpleMesh*>(whole);
         MeshEdges* edges = MeshEdges::Of(whole);
         AVirtualDevice* device = context.Context ? context.Context->VirtualDevice() : nullptr;
-        const auto make = [&] {
-            double bias = contours ? Input(theContourBias)->AsFloat() : 0;
-            // Flat faces have their outline in their own plane, where it covers their edges because it is drawn later.
-            if (bias < 0 && faces && faces->Plane())
-                bias = 0;
-            const PixelSpace space(context, item.WorldMatrix());
+        const auto make = [&](const MeshEdges::Sides& sides) {
             MeshEdges::Meshes made;
-            for (auto& [color, lines] : edges->Extract(wanted, toClip)) {
+            for (auto& [color, lines] : edges->Extract(wanted, sides)) {
                 MeshMaker maker;
                 maker.Points = std::move(lines.Ends);
-                for (double3& point : maker.Points)
-                    point = bias == 0 ? point : space.Nearer(point, -bias);
                 AutoPtr<SimpleMesh> mesh = maker.Make(device, kLineList | (contours ? kNeverCoarser : 0u), double3());
                 if (!mesh)
                     continue;
@@ -165,12 +157,28 @@ private:
                 if (faces && !faces->Plane())
                     mesh->ModelBox(nullptr);
                 EdgeTriangles::Attach(*mesh, std::move(lines.Triangles), color);
+                WideLines::ShareNeighbours(*mesh);
                 made.push_back(std::move(mesh));
             }
             return made;
         };
-        const MeshEdges::Meshes* known = contours ? nullptr : edges->Known(wanted);
-        for (const AutoPtr<SimpleMesh>& mesh : known ? *known : contours ? make() : edges->Keep(wanted, make())) {
+        MeshEdges::Sides sides;
+        if (contours)
+            sides = edges->SidesIn(ToClip(context, item.WorldMatrix()));
+        const MeshEdges::Meshes* known = edges->Known(wanted, sides);
+        if (!known) {
+            MeshEdges::Meshes made = make(sides);
+            known = &edges->Keep(wanted, std::move(sides), std::move(made));
+        }
+        AutoPtr<SharedMatrix> place = item.WorldMatrix();
+        // Flat faces have their outline in their own plane, where it covers their edges because it is drawn later.
+        if (const double bias = contours ? Input(theContourBias)->AsFloat() : 0;
+            bias > 0 || (bias < 0 && !(faces && faces->Plane()))) {
+            const Matrix4<double> nearer = PixelSpace(context, place.Get()).Nearer(-bias);
+            place = new SharedMatrix(
+                ADevMatrix(place ? nearer * Matrix4<double>(static_cast<const ADevMatrix&>(*place)) : nearer));
+        }
+        for (const AutoPtr<SimpleMesh>& mesh : *known) {
             AutoPtr<IRenderGeom> left = mesh.Get();
             for (auto cut = cuts.rbegin(); cut != cuts.rend() && left; ++cut)
                 left = (*cut)->Clip->Cut(left.Get(), (*cut)->World, device);
@@ -178,6 +186,7 @@ private:
                 continue;
             AutoPtr<Devices::RenderItem> line = new Devices::RenderItem(item);
             line->RenderGeometry(left.Get());
+            line->WorldMatrix(place.Get());
             // Lines aren't lit: they take the colour from outside.
             if (!dynamic_cast<SolidEffectInstance*>(item.EffectInst()))
                 line->EffectInst(Sys::StyleEngine()->ColoredEffect(item.EffectInst(), 0).Get());

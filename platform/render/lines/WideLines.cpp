@@ -21,10 +21,28 @@ AutoPtr<SimpleMesh> WideLines::WithBuffers(AVertexBuffer* vertices, AIndexBuffer
     return new WideLines(*lines, *mPen);
 }
 
+namespace {
+
+struct SharedNeighbours : ARefCounted {
+    AutoPtr<AIndexBuffer> Found;
+};
+const UString* const theShared = Intern(L"SharedNeighbours");
+
+} // namespace
+
 AIndexBuffer* WideLines::Neighbours() {
-    if (!mNeighbours)
+    if (mNeighbours)
+        return mNeighbours.Get();
+    auto* const shared = static_cast<SharedNeighbours*>(RefCountedAttachment(theShared));
+    if (!shared)
         mNeighbours = FindNeighbours();
+    else if (mNeighbours = shared->Found; !mNeighbours)
+        mNeighbours = shared->Found = FindNeighbours();
     return mNeighbours.Get();
+}
+
+void WideLines::ShareNeighbours(SimpleMesh& lines) {
+    lines.SetRefCountedAttachment(theShared, AutoPtr<SharedNeighbours>(new SharedNeighbours).Get());
 }
 
 AutoPtr<AIndexBuffer> WideLines::FindNeighbours() const {

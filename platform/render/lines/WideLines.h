@@ -33,6 +33,8 @@ class WideLines : public SimpleMesh {
     /// Four vertices for each line: its two ends, between the other ends of the lines that it meets there. A free end
     /// stands twice; lines that aren't shown have none. Null when the lines can't be read. Draw thread.
     AIndexBuffer* Neighbours();
+    /// All copies of those lines that get a pen find their neighbours once. Draw thread.
+    static void ShareNeighbours(SimpleMesh& lines);
 
     /// In pixels, that of the widest; 0 for other geometry.
     static float WidthOf(IRenderGeom* geometry);

@@ -223,7 +223,7 @@ void MeshEdges::GiveNormals(const std::vector<Flat>& flat) {
     }
 }
 
-std::vector<signed char> MeshEdges::Sides(const Matrix4<double>& toClip) const {
+MeshEdges::Sides MeshEdges::SidesIn(const Matrix4<double>& toClip) const {
     // The eye has no place in the window: a point far away in parallel views.
     const auto minor = [&](int a, int b, int c) {
         const auto column = [&](int i) { return double3(toClip.m[a][i], toClip.m[b][i], toClip.m[c][i]); };
@@ -233,7 +233,7 @@ std::vector<signed char> MeshEdges::Sides(const Matrix4<double>& toClip) const {
     const double distance = -minor(0, 1, 2);
     // Of the angle between a face and the line of sight: less is rounding, and looks like none.
     constexpr double edgeOn = 1e-3;
-    std::vector<signed char> sides;
+    Sides sides;
     sides.reserve(mFaces.size());
     for (const Face& face : mFaces) {
         const double3 way = eye - double3(mPlaces[face.Corners[0]]) * distance;
@@ -244,15 +244,7 @@ std::vector<signed char> MeshEdges::Sides(const Matrix4<double>& toClip) const {
     return sides;
 }
 
-std::map<std::uint32_t, MeshEdges::Lines> MeshEdges::Extract(const Wanted& wanted,
-                                                             const Matrix4<double>& toClip) const {
-    std::vector<signed char> sides;
-    if (wanted.Contours)
-        sides = Sides(toClip);
-    const auto seen = [&](std::uint32_t place) {
-        const double4 p = toClip.Transform(double4(double3(mPlaces[place]), 1));
-        return double3(p.x, p.y, p.w);
-    };
+std::map<std::uint32_t, MeshEdges::Lines> MeshEdges::Extract(const Wanted& wanted, const Sides& sides) const {
     // Without an angle every edge that isn't within a plane counts.
     const float limit =
         wanted.CreaseAngle >= 0 ? std::cos(wanted.CreaseAngle * std::numbers::pi_v<float> / 180) - 1e-6f : 0.9999f;
@@ -279,12 +271,10 @@ std::map<std::uint32_t, MeshEdges::Lines> MeshEdges::Extract(const Wanted& wante
         Lines& lines = found[wanted.Contours ? 0 : edge.Color];
         std::uint32_t from = edge.A, to = edge.B;
         if (wanted.Contours) {
-            const double3 side = Cross(seen(edge.A), seen(edge.B));
-            double left = 0;
-            for (const std::uint32_t face : {edge.First, edge.Second})
-                for (int i = 0; face != kNone && i < 3; ++i)
-                    if (const std::uint32_t corner = mFaces[face].Corners[i]; corner != edge.A && corner != edge.B)
-                        left += Dot(seen(corner), side);
+            // The first face goes from A to B. From its front it is seen on the left then.
+            int left = sides[edge.First];
+            if (left == 0 && !isBorder)
+                left = edge.IsTurn ? sides[edge.Second] : -sides[edge.Second];
             if (left > 0)
                 std::swap(from, to);
         }
@@ -294,12 +284,20 @@ std::map<std::uint32_t, MeshEdges::Lines> MeshEdges::Extract(const Wanted& wante
     return found;
 }
 
-const MeshEdges::Meshes* MeshEdges::Known(const Wanted& wanted) const {
-    const auto kept = std::ranges::find(mKept, wanted, &std::pair<Wanted, Meshes>::first);
-    return kept == mKept.end() ? nullptr : &kept->second;
+const MeshEdges::Meshes* MeshEdges::Known(const Wanted& wanted, const Sides& sides) {
+    const auto kept =
+        std::ranges::find_if(mKept, [&](const Kept& each) { return each.What == wanted && each.For == sides; });
+    if (kept == mKept.end())
+        return nullptr;
+    mKept.splice(mKept.begin(), mKept, kept);
+    return &kept->Made;
 }
-const MeshEdges::Meshes& MeshEdges::Keep(const Wanted& wanted, Meshes meshes) {
-    return mKept.emplace_back(wanted, std::move(meshes)).second;
+const MeshEdges::Meshes& MeshEdges::Keep(const Wanted& wanted, Sides sides, Meshes meshes) {
+    constexpr std::size_t kMost = 8; // looks and windows
+    if (mKept.size() == kMost)
+        mKept.pop_back();
+    mKept.push_front({wanted, std::move(sides), std::move(meshes)});
+    return mKept.front().Made;
 }
 
 static const UString* const thePolygons = Intern(L"MeshPolygons");

@@ -47,26 +47,33 @@ public:
         std::vector<double3> Ends;            ///< two points each
         std::vector<std::uint32_t> Triangles; ///< that each edge belongs to
     };
-    /// The wanted edges by their own colour; 0: without one, as contours are. Those are for the view that the matrix
-    /// (mesh to clip) gives, and have their faces on their right there.
-    std::map<std::uint32_t, Lines> Extract(const Wanted&, const Matrix4<double>& toClip) const;
-    /// Meshes of edges that no view changes; null until somebody has made them.
+    /// Of each face: seen from its front, from behind (-1) or edge-on (0).
+    using Sides = std::vector<signed char>;
+    /// What a view shows, by its matrix from the mesh to clip space.
+    Sides SidesIn(const Matrix4<double>& toClip) const;
+    /// The wanted edges by their own colour; 0: without one, as contours are. Those are for views that show these
+    /// sides, and have their faces on their right there.
+    std::map<std::uint32_t, Lines> Extract(const Wanted&, const Sides&) const;
+    /// Meshes of edges, and of contours as long as views show the same sides; null until somebody has made them.
     using Meshes = std::vector<AutoPtr<SimpleMesh>>;
-    const Meshes* Known(const Wanted&) const;
-    const Meshes& Keep(const Wanted&, Meshes);
+    const Meshes* Known(const Wanted&, const Sides&);
+    const Meshes& Keep(const Wanted&, Sides, Meshes);
 
 private:
     struct Flat;
     void Find(const SimpleMesh&, const Devices::MeshReader&);
     /// To faces without area, that of a neighbour: one of their own polygon, else the one behind their longest side.
     void GiveNormals(const std::vector<Flat>&);
-    /// Of a face seen from its front, from behind (-1) or edge-on (0).
-    std::vector<signed char> Sides(const Matrix4<double>& toClip) const;
+    struct Kept {
+        Wanted What;
+        Sides For; ///< empty for edges
+        Meshes Made;
+    };
 
     std::vector<float3> mPlaces;
     std::vector<Face> mFaces;
     std::vector<Edge> mEdges;
-    std::list<std::pair<Wanted, Meshes>> mKept; ///< looks have few angles
+    std::list<Kept> mKept; ///< the last used ones, newest first
 };
 
 /// Which triangles of a mesh are one face of who drew it: no edge runs between those. Given to the mesh before it is

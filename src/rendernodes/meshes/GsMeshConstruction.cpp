@@ -42,14 +42,16 @@ namespace {
 const UString* const shellSeed = Intern(L"shellGeom");
 const UString* const renderBufferSeed = Intern(L"renderBufferGeom");
 
-/// Meshes of one drawable differ by what the effect wants to read.
-uint64_t renderGeomKey(const UString* seed, EffectInstance* effect) {
+/// Meshes of one drawable differ by what the effect wants to read, unless it is there anyway.
+uint64_t renderGeomKey(const UString* seed, EffectInstance* effect, bool hasNormals = false) {
     const AVertexFormat* format = effect ? GsDrawThread::getRequiredVertexFormat(*effect) : nullptr;
     if (format) {
         std::array<uint32_t, 33> words;
         size_t count = 0;
-        words[count++] = format->Identity();
+        words[count++] = hasNormals ? 0 : format->Identity();
         for (const VertexField& field : format->Fields()) {
+            if (hasNormals && field.Usage <= 1)
+                continue;
             if (count + 2 > words.size())
                 break;
             words[count++] = field.Type;
@@ -129,8 +131,10 @@ struct FaceMeshForm {
     GsAttributeContext::ColorChange colorChange;
 
     FaceMeshForm() = default;
-    FaceMeshForm(GsAttributeContext& context, EffectInstance* effect)
-        : isFaceted(context.isFaceted()), hasTexture(context.needsTextureCoordinates(effect)),
+    FaceMeshForm(GsAttributeContext& context, EffectInstance* effect, const KV_Segment_Set& points)
+        : isFaceted(context.isFaceted() && points && !points->vertex_normals().empty() &&
+                    !points->segment_normals().empty()),
+          hasTexture(context.needsTextureCoordinates(effect) && points && !points->vertex_parameters().empty()),
           colorChange(context.colorChange()) {}
 };
 
@@ -398,8 +402,8 @@ AutoPtr<IRenderGeom> getLinestripMesh(EffectInstance* effect, GsLinestrip& lines
 namespace {
 
 /// What the mesh of faces follows beside the effect.
-uint64_t faceMeshKey(const UString* seed, GsAttributeContext& context, EffectInstance* effect, bool hasColors,
-                     const std::optional<GsTextureMapping>& mapping) {
+uint64_t faceMeshKey(const UString* seed, const FaceMeshForm& form, EffectInstance* effect, bool hasColors,
+                     bool hasNormals, const std::optional<GsTextureMapping>& mapping) {
     struct Record {
         GsTextureMapping::Key mapping{};
         uint32_t textured = 0;
@@ -407,15 +411,15 @@ uint64_t faceMeshKey(const UString* seed, GsAttributeContext& context, EffectIns
         std::array<uint32_t, 4> colors{};
     } record;
     if (hasColors) {
-        const GsAttributeContext::ColorChange change = context.colorChange();
+        const GsAttributeContext::ColorChange& change = form.colorChange;
         record.colors = {change.mode, packColor(change.tint, 0.0f), packColor(change.background, 0.0f),
                          std::bit_cast<uint32_t>(change.fade)};
     }
-    record.textured = context.needsTextureCoordinates(effect);
-    record.faceted = context.isFaceted();
+    record.textured = form.hasTexture;
+    record.faceted = form.isFaceted;
     if (mapping)
         record.mapping = mapping->key();
-    return renderGeomKey(internRecordKey(seed, record), effect);
+    return renderGeomKey(internRecordKey(seed, record), effect, hasNormals);
 }
 
 uint64_t renderBufferMeshKey(GsAttributeContext& context, EffectInstance* effect, const GsRenderBuffer& buffer,
@@ -423,7 +427,11 @@ uint64_t renderBufferMeshKey(GsAttributeContext& context, EffectInstance* effect
     const UString* seed = renderBufferSeed;
     if (!buffer.vertexColors().empty())
         seed = internRecordKey(seed, packColor(context.entityColor(), context.opacity()));
-    return faceMeshKey(seed, context, effect, buffer.hasOwnColors() || !buffer.vertexColors().empty(), mapping);
+    FaceMeshForm form;
+    form.isFaceted = context.isFaceted();
+    form.hasTexture = context.needsTextureCoordinates(effect);
+    form.colorChange = context.colorChange();
+    return faceMeshKey(seed, form, effect, buffer.hasOwnColors() || !buffer.vertexColors().empty(), false, mapping);
 }
 
 } // namespace
@@ -484,9 +492,11 @@ void makeShellMeshAhead(GsTristrip& shell) {
 AutoPtr<IRenderGeom> buildShellMesh(GsAttributeContext& context, EffectInstance* effect, GsTristrip& shell) {
     const std::optional<GsTextureMapping> mapping =
         GsTextureMapping::of(context, effect, shell, shell.tristripFlags & GsTristrip::kHasParameters);
-    const uint64_t key = faceMeshKey(shellSeed, context, effect, hasColors(shell), mapping);
+    const KV_Segment_Set& points = shell.segmentSet();
+    const FaceMeshForm form(context, effect, points);
+    const bool hasNormals = points && !(points->vertex_normals().empty() && points->segment_normals().empty());
+    const uint64_t key = faceMeshKey(shellSeed, form, effect, hasColors(shell), hasNormals, mapping);
     return findOrBuild(shell.meshCache(), key, [&]() -> AutoPtr<IRenderGeom> {
-        const FaceMeshForm form(context, effect);
         if (form.isFaceted || mapping)
             shell.meshCache().remove(kAheadKey);
         else if (AutoPtr<IRenderGeom> ahead = shell.meshCache().take(kAheadKey))
