@@ -69,8 +69,7 @@ void StyleGraph::Collect() const {
     auto& graph = const_cast<StyleGraph&>(*this);
     mCollected = true;
     mChains.clear();
-    mPasses.assign(1, Pass());
-    std::vector<const UString*>& ids = mPasses[0].OutputIDs;
+    mPasses.clear();
     for (int i = 0; i < graph.Outputs()->Count(); ++i) {
         OutParameter* output = graph.Output(i);
         Chain chain{nullptr, {}};
@@ -85,14 +84,16 @@ void StyleGraph::Collect() const {
         if (chain.Links.empty())
             continue;
         chain.OutputID = output->Keys().empty() ? chain.Links.back()->ClassName() : output->Keys().front();
-        if (std::find(ids.begin(), ids.end(), chain.OutputID) == ids.end())
-            ids.push_back(chain.OutputID);
+        // Edges and outlines end alike, but only outlines are made anew for each camera.
+        if (std::ranges::find(mChains, chain.OutputID, &Chain::OutputID) != mChains.end())
+            chain.OutputID = Intern(chain.OutputID->Text() + L"." + std::to_wstring(i));
+        mPasses.push_back({{chain.OutputID}});
         mChains.push_back(std::move(chain));
     }
     if (mChains.empty()) {
         static const UString* const unchanged = Intern(L"Unchanged");
         mChains.push_back({unchanged, {}});
-        ids.push_back(unchanged);
+        mPasses.push_back({{unchanged}});
     }
 }
 
@@ -149,9 +150,9 @@ std::uint64_t StyleGraph::ViewStamp(const ADrawContext& context) {
     return hash;
 }
 
-std::uint64_t StyleGraph::OutputStamp(std::uint64_t viewStamp, const TraversalState& state) const {
+std::uint64_t StyleGraph::OutputStamp(std::uint64_t viewStamp, const TraversalState& state, const Pass* pass) const {
     Prepare();
-    if (IsViewDependent()) {
+    if (Any(&StyleFragment::WorksOnScreen, pass)) {
         if (Matrix4<double> place; state.FullMatrix(place))
             Mix(viewStamp, &place, sizeof place);
         return viewStamp;
@@ -179,12 +180,13 @@ std::uint64_t StyleGraph::ResultsIn(const TraversalState& state) const {
     return mSerial << kGrainBits | static_cast<std::uint8_t>(Grain(state).value_or(0));
 }
 
-bool StyleGraph::Any(bool (StyleFragment::*answer)() const) const {
+bool StyleGraph::Any(bool (StyleFragment::*answer)() const, const Pass* pass) const {
     Collect();
     for (const Chain& chain : mChains)
-        for (const StyleFragment* link : chain.Links)
-            if ((link->*answer)())
-                return true;
+        if (!pass || std::ranges::find(pass->OutputIDs, chain.OutputID) != pass->OutputIDs.end())
+            for (const StyleFragment* link : chain.Links)
+                if ((link->*answer)())
+                    return true;
     return false;
 }
 
@@ -215,7 +217,7 @@ void StyleGraph::Interpret(const Pass& pass, const InterpretRecord& record) {
         context.Context = record.Context;
         context.State = record.State;
         context.StyleLODs = record.Attributes;
-        context.IsForView = record.Context && IsViewDependent();
+        context.IsForView = record.Context && Any(&StyleFragment::WorksOnScreen, &pass);
         context.Grain = Grain(*record.State).value_or(0);
         for (StyleFragment* link : chain.Links)
             if (const int lod = link->GetStyleLOD(context))

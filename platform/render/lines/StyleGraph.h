@@ -10,7 +10,7 @@ namespace VYR::Graphics {
 
 class StyleGraph : public FragmentGraph {
     VYR_INTERFACE(StyleGraph, FragmentGraph, L"StyleGraph")
-    /// Output ids under which a pass leaves its items.
+    /// Output ids under which a pass leaves its items. Each output has its own: some hold for one camera only.
     struct Pass {
         std::vector<const UString*> OutputIDs;
     };
@@ -35,8 +35,8 @@ class StyleGraph : public FragmentGraph {
     double Reach() const;
     /// What graphs that work in screen space see of a camera. It stays when a parallel view moves sideways.
     static std::uint64_t ViewStamp(const ADrawContext&);
-    /// Of a node's outputs in that view: they hold until it changes.
-    std::uint64_t OutputStamp(std::uint64_t viewStamp, const TraversalState&) const;
+    /// Of a node's outputs in that view, all or those of a pass: they hold until it changes.
+    std::uint64_t OutputStamp(std::uint64_t viewStamp, const TraversalState&, const Pass* pass = nullptr) const;
     const std::vector<Pass>& Passes() const;
     using FragmentGraph::Interpret;
     /// Runs each unstylised item of the list at that level through the chain; adds what comes out under the pass's ids.
@@ -60,7 +60,7 @@ private:
     void Collect() const;
     /// What the fragments answer depends on the inputs, which they get when the graph runs: the first time is too late.
     void Prepare() const;
-    bool Any(bool (StyleFragment::*answer)() const) const;
+    bool Any(bool (StyleFragment::*answer)() const, const Pass* pass = nullptr) const;
     std::optional<int> Grain(const TraversalState&) const;
     static constexpr int kGrainBits = 8;
 

@@ -286,13 +286,13 @@ private:
     }
 
     void Stylise(ADrawContext& context, TraversalState& state, AttributeLODList& attributes, StyleGraph& style) {
-        const std::uint64_t view = style.OutputStamp(mView, state);
         const std::uint64_t results = style.ResultsIn(state);
         const auto output = [&](const UString* id) {
             return attributes.GraphOutput(state.DataID(), id, state.Level(), results);
         };
         state.StyleWord() = 1;
         for (const StyleGraph::Pass& pass : style.Passes()) {
+            const std::uint64_t view = style.OutputStamp(mView, state, &pass);
             const bool current = std::ranges::all_of(pass.OutputIDs, [&](const UString* id) {
                 const CacheContainer* made = output(id);
                 return made && made->ViewStamp() == view;
