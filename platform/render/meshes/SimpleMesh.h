@@ -139,6 +139,10 @@ public:
     enum class Skin : std::uint8_t { Open, CounterClockwise, Clockwise };
     void ClosedSkin(Skin skin) { mSkin = skin; }
     Skin ClosedSkin() const { return mSkin; }
+    // The mean of its faces' normals, by their size: the less they differ, the longer it is. Only of surfaces that aren't
+    // closed.
+    void Outside(const float3& outside) { mOutside = outside; }
+    const float3& Outside() const { return mOutside; }
     // What picks of the inside tell of at most: points, lines or triangles. Pieces of one count once.
     std::uint32_t PrimitiveCount() const;
 
@@ -162,6 +166,7 @@ private:
     std::uint32_t mType;
     bool mHasBox = false, mOneShape = false;
     Skin mSkin = Skin::Open;
+    float3 mOutside;
     float mBox[6] = {};
     mutable std::optional<FlatPlace> mPlane;
     mutable std::uint32_t mPlaneVersion = 0; // of the vertices that it was found for

@@ -124,6 +124,7 @@ private:
     void FindPlace();
     bool FindPartPlanes(SeenPlanes& planes, float bias);
     void MindRim(SeenPlanes& planes, int plane, const FlatPlace& place, float4& depth);
+    float SeenSide() const;
     bool ChooseProgram();
     void AttachBuffers();
     void SendPlace();
@@ -309,7 +310,29 @@ void GLDevice::DrawCall::FindPlace() {
         placed.m[3][2] -= 2 * planes->Lift();
     mClip = ADevMatrix(placed);
     mDepths = {mValues.ordered ? mContext.DrawOrderZ() : 0, isFlat ? 0 : bias,
-               std::max(mValues.pointSize, mContext.PointSize()), mIsParallel ? 1.0f : 0.0f};
+               std::max(mValues.pointSize, mContext.PointSize()), (mIsParallel ? 1.0f : 0.0f) + SeenSide()};
+}
+
+// Of a surface like the ground, which an eye above it sees from above only: 0.25 for the side of its normals, 0.5 for
+// the other. At its crests rounding shows some pixels of faces that are turned away, which must not look as from below.
+// 0: both sides may be seen.
+float GLDevice::DrawCall::SeenSide() const {
+    constexpr float kLevel = 0.9f;
+    const float3& outside = mMesh.Outside();
+    const float* const box = mMesh.ModelBox();
+    if (!mIsBody || !(mValues.flags & GLShaders::kLit) || !box || Dot(outside, outside) < kLevel * kLevel)
+        return 0;
+    const Matrix4<double> toMesh = (mWorld * mContext.ExactViewMatrix()).Inverse();
+    const double3 up(outside), eye = mIsParallel ? double3() : toMesh.TransformPoint(double3());
+    const double3 sight = toMesh.TransformVector(double3(0, 0, 1));
+    double least = 0, most = 0;
+    for (int axis = 0; axis < 3; ++axis) {
+        const double from = up[axis] * (box[axis] - eye[axis]), to = up[axis] * (box[axis + 3] - eye[axis]);
+        least += std::min(from, to);
+        most += std::max(from, to);
+    }
+    const double below = mIsParallel ? Dot(up, sight) : most < 0 ? -1 : least > 0 ? 1 : 0;
+    return below == 0 ? 0 : (below < 0) != IsMirrored(mWorld) ? 0.25f : 0.5f;
 }
 
 // Of each part of the mesh. Answers whether the depth of any changes from pixel to pixel.

@@ -9,6 +9,7 @@
 #include <numeric>
 #include <vector>
 
+using VYR::Devices::float3;
 using VYR::Devices::SimpleMesh;
 
 namespace {
@@ -203,6 +204,18 @@ SimpleMesh::Skin findSkin(GsFaceMeshDescriptor& d, const SkinEdges& edges) {
     return joined.areClosed() ? findSkin(d, std::move(places)) : SimpleMesh::Skin::Open;
 }
 
+/// See SimpleMesh.
+float3 findOutside(GsFaceMeshDescriptor& d) {
+    float3 sum;
+    float size = 0;
+    forEachWoundTriangle(d, [&](int32_t a, int32_t b, int32_t c) {
+        const Vector normal = cross(difference(d, a, c), difference(d, a, b)); // they run clockwise
+        sum = sum + float3(normal.x, normal.y, normal.z);
+        size += std::sqrt(dot(normal, normal));
+    });
+    return size > 0 ? sum * (1 / size) : float3();
+}
+
 /// Sizes the builder for what was counted; false when there is nothing to write.
 bool allocate(GsMeshBuilder& builder, GsMeshDescriptor& d, GsVertexWriter writer, uint32_t indices) {
     d.writer = writer;
@@ -271,6 +284,7 @@ void GsMeshBuilder::buildFaceTriangles(GsFaceMeshDescriptor& d) {
             edges.add(a, b, c);
         });
         d.skin = findSkin(d, edges);
+        d.outside = d.skin == SimpleMesh::Skin::Open ? findOutside(d) : float3();
         return;
     }
     if (overrides && !d.hasLargeFaces) {
@@ -296,6 +310,7 @@ void GsMeshBuilder::buildFaceTriangles(GsFaceMeshDescriptor& d) {
             edges.add(a, b, c);
         });
         d.skin = findSkin(d, edges);
+        d.outside = d.skin == SimpleMesh::Skin::Open ? findOutside(d) : float3();
     }
     appendSequence(triangles * 3);
 }

@@ -206,8 +206,10 @@ AutoPtr<SimpleMesh> buildVertexSetMesh(const FaceMeshForm& form, const KV_Segmen
     d.builder = &builder;
     builder.buildFaceTriangles(d);
     AutoPtr<SimpleMesh> mesh = builder.finish(true);
-    if (mesh)
+    if (mesh) {
         mesh->ClosedSkin(d.skin);
+        mesh->Outside(d.outside);
+    }
     return mesh;
 }
 

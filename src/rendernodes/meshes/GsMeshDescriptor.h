@@ -81,6 +81,7 @@ struct GsFaceMeshDescriptor : GsTriangleMeshDescriptor {
     int32_t overrideCount = 0;
     bool hasLargeFaces = false;
     VYR::Devices::SimpleMesh::Skin skin = {}; ///< what the triangles are
+    VYR::Devices::float3 outside;             ///< see SimpleMesh
 };
 
 /// Strips whose vertices take their data through maps.
