@@ -548,6 +548,52 @@ TEST_P(Shadows, FloorsMirrorAndCornersAreDarker) {
     EXPECT_LT(changed(false, true), 100);
 }
 
+/// Rounding shows pixels of what is turned away behind a crest; from below all is dark.
+TEST_P(Shadows, GroundInTheSunIsBrightUpToItsCrests) {
+    const ZxGePoint3d place(5000, 0, 0);
+    light<ZxGiDistantLightTraits>(kDistantLight, [](auto& light) { light.setLightDirection({0, 0, -1}); });
+    Entity* const ground = add({});
+    device->setBackgroundColor(0xFFFFFFFF);
+    ZxGeMatrix3d mirror;
+    mirror(0, 0) = -1;
+    mirror(0, 3) = 2 * place.x;
+    for (const bool isSmooth : {false, true})
+        for (const bool isMirrored : {false, true}) {
+            change(ground, [&](Entity& entity) {
+                entity.world = {
+                    trueColor(0xC0C0C0), script::pushTransform(isMirrored ? mirror : ZxGeMatrix3d()),
+                    [=](auto&, auto& geometry) {
+                        constexpr int kPoints = 41;
+                        std::vector<ZxGePoint3d> net;
+                        std::vector<int32_t> faces;
+                        for (int i = 0; i < kPoints * kPoints; ++i) {
+                            const int column = i % kPoints, row = i / kPoints;
+                            const double x = column * 3 - 60, y = row * 3;
+                            net.push_back(place + ZxGeVector3d(x, y, 1.5 * std::sin(x / 9) * std::cos(y / 8)));
+                            if (column + 1 < kPoints && row + 1 < kPoints)
+                                faces.insert(faces.end(),
+                                             {3, i, i + 1, i + kPoints + 1, 3, i, i + kPoints + 1, i + kPoints});
+                        }
+                        if (isSmooth)
+                            geometry.mesh(kPoints, kPoints, net.data(), nullptr, nullptr, nullptr, true);
+                        else
+                            geometry.shell(uint32_t(net.size()), net.data(), uint32_t(faces.size()), faces.data(),
+                                           nullptr, nullptr, nullptr, nullptr, false);
+                    },
+                    script::popTransform()};
+            });
+            for (const double height : {3.5, -3.5}) {
+                view->setView(place + ZxGeVector3d(0, -2, height), place + ZxGeVector3d(0, 18, height * 0.7), {0, 0, 1},
+                              15, 15, ZxGsView::kPerspective);
+                draw();
+                const std::vector<uint32_t> shown = frame();
+                const auto dark = std::ranges::count_if(shown, [](uint32_t word) { return (word & 255) < 100; });
+                EXPECT_TRUE(height > 0 ? dark == 0 : dark > 2000)
+                    << isSmooth << isMirrored << ' ' << height << ' ' << dark;
+            }
+        }
+}
+
 TEST_P(Shadows, LeaveTheEdgesOfRoundThingsAsTheyAre) {
     add({}, trueColor(0xC08040), [](auto&, auto& geometry) { geometry.sphere({50, 50, 20}, 20); });
     ZxGiVisualStyle style(ZxGiVisualStyle::kRendered);
