@@ -169,14 +169,14 @@ private:
     Program* FindProgram(const GLShaders::Key& key);
     void Attach(const VertexInput& input, const Attached& wanted);
     // Which sides are seen, and how far behind their place in slopes.
-    void PlaceSides(bool mirrored, int cull, float offset);
+    void PlaceSides(bool mirrored, int cull, const float2& offset);
     // Whether the device's states are such that, whatever comes first, the nearest thing is seen.
     bool IsOpaque(const AVirtualDevice& device, bool parallel) const;
     void ColourWaiting();
     // Draws all that was put off.
     void Complete();
     // The offset is in slopes of the faces drawn. Sides that nobody sees are left out: kCullNone for none.
-    void ApplyStates(AVirtualDevice& device, bool mirrored, float offset, bool parallel, int unseen);
+    void ApplyStates(AVirtualDevice& device, bool mirrored, const float2& offset, bool parallel, int unseen);
     void BindTexture(int unit, TextureInstance* texture);
     // With its own way of being sampled; 0: none.
     void BindTexture(int unit, GLuint name);

@@ -45,7 +45,7 @@ GLDevice::Program* GLDevice::FindProgram(const GLShaders::Key& key) {
     return program.get();
 }
 
-void GLDevice::PlaceSides(bool mirrored, int cull, float offset) {
+void GLDevice::PlaceSides(bool mirrored, int cull, const float2& offset) {
     State& state = *mState;
     if (state.mirrored != mirrored)
         glFrontFace((state.mirrored = mirrored) ? GL_CCW : GL_CW);
@@ -55,10 +55,11 @@ void GLDevice::PlaceSides(bool mirrored, int cull, float offset) {
         glCullFace(cull == kCullFront ? GL_FRONT : GL_BACK);
         state.cull = cull;
     }
-    if (state.offset != offset) {
-        if ((state.offset != 0) != (offset != 0))
-            Switch(GL_POLYGON_OFFSET_FILL, offset != 0);
-        glPolygonOffset(state.offset = offset, 0);
+    if (state.offset.x != offset.x || state.offset.y != offset.y) {
+        if ((state.offset.x != 0) != (offset.x != 0))
+            Switch(GL_POLYGON_OFFSET_FILL, offset.x != 0);
+        state.offset = offset;
+        glPolygonOffsetClamp(offset.x, 0, offset.y);
     }
 }
 
@@ -128,7 +129,7 @@ void GLDevice::Complete() {
     mLineThreads.Finish();
 }
 
-void GLDevice::ApplyStates(AVirtualDevice& device, bool mirrored, float offset, bool parallel, int unseen) {
+void GLDevice::ApplyStates(AVirtualDevice& device, bool mirrored, const float2& offset, bool parallel, int unseen) {
     State& state = *mState;
     const ADepthStencilState& depth = device.CurrentDepthStencil();
     if (state.depthTest != depth.DepthTest)

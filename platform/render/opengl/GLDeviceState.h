@@ -31,7 +31,7 @@ struct GLDevice::State {
     bool mirrored = false;
     bool once = false;
     bool colour = true, wire = false, smooth = false, restart = false;
-    float offset = 0;
+    float2 offset; // of a pixel's slope, and what it is at most; 0: any
     bool scissor = false;
     int scissorBox[4] = {0, 0, 0, 0};
     int planes = 0;
@@ -51,7 +51,7 @@ struct GLDevice::WaitingBody {
     float4 colour, depths, extra[4];
     bool mirrored;
     int cull;
-    float offset;
+    float2 offset;
     const VertexInput* input;
     Attached attached;
     std::vector<std::shared_ptr<GLSlice>> held; // what is attached

@@ -23,6 +23,7 @@ constexpr float kBiasStep = 1.0f / 65536;
 // before the others.
 constexpr float kLineOffset = 0.55f, kBodyStep = 1.0f / 128;
 constexpr std::uint32_t kMostUnseen = 64; // indices
+constexpr double kMostSlope = 5;          // of what gives way, where surfaces bend away: pixels back for one aside
 constexpr double kPixelsToWait = 64;      // for each index: fewer are coloured at once
 
 std::optional<GLenum> ModeOf(int primitiveType) {
@@ -71,6 +72,12 @@ double PixelsAround(const float* box, const Matrix4<double>& toClip, const SBox2
     }
     return std::max(high.x - low.x, 0.0) * std::max(high.y - low.y, 0.0) / 4 * (view.maxX - view.minX) *
            (view.maxY - view.minY);
+}
+
+// Whether it is a surface whose faces all look about the same way, as the ground.
+bool IsLevel(const SimpleMesh& mesh) {
+    constexpr float kLevel = 0.9f;
+    return Dot(mesh.Outside(), mesh.Outside()) >= kLevel * kLevel;
 }
 
 // Of closed bodies, for a view that may be seen in a mirror, as those of lights are.
@@ -131,7 +138,7 @@ private:
     void SendClipPlanes();
     void SendLook();
     void SetStates();
-    float Offset(bool isOpened);
+    float2 Offset(bool isOpened);
     void Wait();
     void ChooseThread();
     void DrawBothSides();
@@ -187,7 +194,7 @@ private:
     GLShaders::Key mProgramKey;
     Program *mLook = nullptr, *mProgram = nullptr; // the one that colours it, and the one for now
 
-    float mOffset = 0; // of a body, in slopes; set by SetStates
+    float2 mOffset; // of a body; set by SetStates
     // Of plain thin lines, which other threads may draw; set by ChooseThread.
     int mLineKind = -1;
     std::shared_ptr<const std::vector<float4>> mLinePlanes;
@@ -317,10 +324,9 @@ void GLDevice::DrawCall::FindPlace() {
 // the other. At its crests rounding shows some pixels of faces that are turned away, which must not look as from below.
 // 0: both sides may be seen.
 float GLDevice::DrawCall::SeenSide() const {
-    constexpr float kLevel = 0.9f;
     const float3& outside = mMesh.Outside();
     const float* const box = mMesh.ModelBox();
-    if (!mIsBody || !(mValues.flags & GLShaders::kLit) || !box || Dot(outside, outside) < kLevel * kLevel)
+    if (!mIsBody || !(mValues.flags & GLShaders::kLit) || !box || !IsLevel(mMesh))
         return 0;
     const Matrix4<double> toMesh = (mWorld * mContext.ExactViewMatrix()).Inverse();
     const double3 up(outside), eye = mIsParallel ? double3() : toMesh.TransformPoint(double3());
@@ -490,9 +496,19 @@ void GLDevice::DrawCall::SetStates() {
     }
 }
 
-float GLDevice::DrawCall::Offset(bool isOpened) {
+// Where a surface with an open inside bends away, its near side must not give way so far that the inside shows before
+// it. Whatever coincides there keeps its order. The ground isn't bounded: lines lie on it, however flat the view is.
+float2 GLDevice::DrawCall::Offset(bool isOpened) {
     const int step = mMesh.ModelBox() ? mGL.StepsIn(mGL.mDepth.Get()).Find(mMesh, mWorld, isOpened) : 0;
-    return kLineOffset + BodySteps::kMost * kBodyStep - kBodyStep * static_cast<float>(step);
+    const float slopes = kLineOffset + BodySteps::kMost * kBodyStep - kBodyStep * static_cast<float>(step);
+    if (mMesh.ClosedSkin() != SimpleMesh::Skin::Open || IsLevel(mMesh))
+        return {slopes, 0};
+    // In perspective where the eye looks, which is twenty times as far as the front.
+    const auto& lens = mContext.ExactProjectionMatrix().m;
+    const double pixel = 2 / (std::abs(lens[0][0]) * (mView.maxX - mView.minX));
+    const double limit = kMostSlope * pixel * (mIsParallel ? std::abs(lens[2][2]) : 1.0 / 20);
+    // Software OpenGL makes a program for each value.
+    return {slopes, slopes * static_cast<float>(std::exp2(std::round(std::log2(limit))))};
 }
 
 void GLDevice::DrawCall::Wait() {
