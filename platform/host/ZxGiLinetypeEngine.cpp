@@ -2,9 +2,6 @@
 
 #include "host/ZxDbDatabase.h"
 #include "host/ZxDbLinetypeTableRecord.h"
-#include "host/ZxGeArc.h"
-#include "host/ZxGeCircArc3d.h"
-#include "host/ZxGeLineSeg3d.h"
 #include "host/ZxGiCommonDraw.h"
 #include "host/ZxGiGeometry.h"
 #include "host/ZxGiSubEntityTraits.h"
@@ -50,7 +47,6 @@ public:
         m_fits = record->isScaledToFit();
         record->close();
     }
-    Pattern(ZxDbObjectId id, double scale, double total) : Pattern(id, scale) { layAlong(total); }
     /// Before a line of that length is cut.
     void layAlong(double total) {
         constexpr double mostPeriods = 10000;
@@ -104,45 +100,6 @@ void drawSymbol(ZxGiGeometry& geometry, const PlacedSymbol& symbol, const ZxGePo
             points.push_back(place + (along * p.x + side * p.y));
         geometry.polylineWithNormal(uint32_t(points.size()), points.data(), &normal, -1);
     }
-}
-
-/// Lets polygons be filled while it lives.
-class FilledPolygons {
-public:
-    FilledPolygons(ZxGiCommonDraw& draw, ZxDbObjectId linetype)
-        : m_traits(draw.subEntityTraits()), m_fillType(m_traits.fillType()) {
-        const ZxDbDatabase* database = linetype.database();
-        m_traits.setFillType(!database || database->fillmode() ? kFillAlways : kFillNever);
-    }
-    ~FilledPolygons() { m_traits.setFillType(m_fillType); }
-
-private:
-    ZxGiSubEntityTraits& m_traits;
-    const uint32_t m_fillType;
-};
-
-/// A dash of a wide line as high as the thickness in force; a dot is a thin line across.
-void drawDash(ZxGiCommonDraw& draw, const ZxGePoint3d (&corners)[4], const ZxGeVector3d& up, bool isDot) {
-    ZxGiGeometry& geometry = *draw.rawGeometry();
-    if (isDot) {
-        ZxGiSubEntityTraits& traits = draw.subEntityTraits();
-        const int32_t weight = traits.lineWeight(); // with it, the dot would be higher than the line
-        traits.setLineWeight(0);
-        geometry.polylineWithNormal(2, corners, nullptr, -1);
-        traits.setLineWeight(weight);
-        return;
-    }
-    if (up.length() < 1e-10) {
-        geometry.polygon(4, corners);
-        return;
-    }
-    ZxGePoint3d points[8];
-    for (int i = 0; i < 4; ++i) {
-        points[i] = corners[i];
-        points[i + 4] = corners[i] + up;
-    }
-    const int32_t faces[] = {4, 3, 2, 1, 0, 4, 4, 5, 6, 7, 4, 0, 1, 5, 4, 4, 1, 2, 6, 5, 4, 2, 3, 7, 6, 4, 3, 0, 4, 7};
-    geometry.shell(8, points, uint32_t(std::size(faces)), faces, nullptr, nullptr, nullptr, nullptr, false);
 }
 
 } // namespace
@@ -230,87 +187,5 @@ Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(bool planeKind, bool pieceFlag,
             geometry->polylineWithNormal(1, nextMarker(), nullptr, -1);
         cutThinLine(*geometry, pattern, 2, points + i, normal);
     }
-    return Quor::ErrorStatus::eOk;
-}
-
-Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(const ZxGeLineSeg3d& segment, const ZxGeMatrix3d& ecs,
-                                                 double startWidth, double endWidth, ZxGiCommonDraw& draw,
-                                                 ZxDbObjectId linetype, double scale) {
-    const ZxGePoint3d start = segment.startPoint();
-    const ZxGeVector3d along = segment.endPoint() - start;
-    const double total = along.length();
-    const Pattern pattern(linetype, scale, total);
-    ZxGiGeometry* geometry = draw.rawGeometry();
-    if (!geometry || pattern.empty() || !(total > 0))
-        return Quor::ErrorStatus::eFailed;
-
-    const ZxGeVector3d side(-along.y / total / 2, along.x / total / 2, 0);
-    const ZxGeVector3d up = ecs * ZxGeVector3d(0, 0, draw.subEntityTraits().thickness());
-    const FilledPolygons filled(draw, linetype);
-    const auto draws = [&](double begin, double end) {
-        const double from = begin / total, to = end / total;
-        const ZxGeVector3d a = side * (startWidth + (endWidth - startWidth) * from);
-        const ZxGeVector3d b = side * (startWidth + (endWidth - startWidth) * to);
-        const ZxGePoint3d p = start + along * from, q = start + along * to;
-        const ZxGePoint3d corners[] = {ecs * (p + a), ecs * (p - a), ecs * (q - b), ecs * (q + b)};
-        drawDash(draw, corners, up, end <= begin);
-    };
-    pattern.cut(total, draws, [&](double place, const PlacedSymbol& symbol) {
-        drawSymbol(*geometry, symbol, ecs * (start + along * (place / total)), (ecs * along).normal(),
-                   (ecs * ZxGeVector3d::kZAxis).normal());
-    });
-    return Quor::ErrorStatus::eOk;
-}
-
-Quor::ErrorStatus ZxGiLinetypeEngine::tessellate(const ZxGeCircArc3d& arc, const ZxGeMatrix3d& ecs, double startWidth,
-                                                 double endWidth, ZxGiCommonDraw& draw, ZxDbObjectId linetype,
-                                                 double scale, double thickness) {
-    const double sweep = arc.endAng() - arc.startAng(), total = std::abs(sweep) * arc.radius();
-    ZxGiGeometry* geometry = draw.rawGeometry();
-    if (!geometry || !(total > 0))
-        return Quor::ErrorStatus::eFailed;
-
-    const Pattern pattern(linetype, scale, total);
-    const FilledPolygons filled(draw, linetype);
-    ZxGiSubEntityTraits& traits = draw.subEntityTraits();
-    const double oldThickness = traits.thickness();
-    traits.setThickness(thickness);
-
-    // Steps that keep the chords within the deviation, each a flat piece of the ring. An arc that fits into the window
-    // looks round, however small it was when it was cut. The steps of large ones are smaller: their parts are looked at
-    // from near without being cut again.
-    constexpr double kWidestStep = 0.1;
-    const double deviation = ZxGeArc::steadyDeviation(draw.deviation(1, ecs * arc.center()));
-    double step = kWidestStep;
-    if (deviation > 0 && deviation < arc.radius())
-        step = std::min(std::clamp(2 * std::acos(1 - deviation / arc.radius()), 0.01, kWidestStep),
-                        std::max(250 * deviation / arc.radius(), 0.004));
-    const ZxGeVector3d x = (arc.startPoint() - arc.center()) * (1 / arc.radius());
-    const ZxGeVector3d y = arc.normal().crossProduct(x);
-    const ZxGeVector3d up = ecs * ZxGeVector3d(0, 0, thickness);
-    const auto edge = [&](double share, double side) {
-        const double radius = arc.radius() + side * (startWidth + (endWidth - startWidth) * share) / 2;
-        const double angle = sweep * share;
-        return ecs * (arc.center() + (x * std::cos(angle) + y * std::sin(angle)) * radius);
-    };
-    const auto draws = [&](double begin, double end) {
-        const int pieces = std::max(1, int(std::ceil((end - begin) / arc.radius() / step)));
-        for (int i = 0; i < pieces; ++i) {
-            const double from = (begin + (end - begin) * i / pieces) / total;
-            const double to = (begin + (end - begin) * (i + 1) / pieces) / total;
-            const ZxGePoint3d corners[] = {edge(from, 1), edge(from, -1), edge(to, -1), edge(to, 1)};
-            drawDash(draw, corners, up, end <= begin);
-        }
-    };
-    if (pattern.empty())
-        draws(0, total);
-    else
-        pattern.cut(total, draws, [&](double place, const PlacedSymbol& symbol) {
-            const double angle = sweep * (place / total);
-            const ZxGeVector3d way = (y * std::cos(angle) - x * std::sin(angle)) * (sweep < 0 ? -1 : 1);
-            drawSymbol(*geometry, symbol, edge(place / total, 0), (ecs * way).normal(),
-                       (ecs * ZxGeVector3d::kZAxis).normal());
-        });
-    traits.setThickness(oldThickness);
     return Quor::ErrorStatus::eOk;
 }

@@ -23,11 +23,4 @@ public:
     Quor::ErrorStatus tessellate(bool planeKind, bool pieceFlag, uint32_t n, const ZxGePoint3d* points,
                                  ZxGiCommonDraw& draw, ZxDbObjectId linetype, double scale, const ZxGeVector3d* normal,
                                  bool endFlag);
-    /// A wide segment in the polyline's own coordinates. eFailed: nothing was drawn, the caller draws it solid.
-    static Quor::ErrorStatus tessellate(const ZxGeLineSeg3d& segment, const ZxGeMatrix3d& ecs, double startWidth,
-                                        double endWidth, ZxGiCommonDraw& draw, ZxDbObjectId linetype, double scale);
-    /// A wide arc; always drawn.
-    static Quor::ErrorStatus tessellate(const ZxGeCircArc3d& arc, const ZxGeMatrix3d& ecs, double startWidth,
-                                        double endWidth, ZxGiCommonDraw& draw, ZxDbObjectId linetype, double scale,
-                                        double thickness);
 };

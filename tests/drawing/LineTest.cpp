@@ -826,6 +826,24 @@ TEST_P(Lines, wideDashesFollowTheirLinetype) {
     EXPECT_EQ(frame(), edited);
 }
 
+/// However near one looks at dashes that were first drawn small.
+TEST_P(Lines, dashesOfWideArcsStayRound) {
+    constexpr double kOuter = 16, kShown = 0.5;
+    add({{{kOuter - 1, 0}, 1, 2, 2}, {{-kOuter + 1, 0}, 1, 2, 2}}, db.addLinetype(L"LONG", {20, -0.5})->objectId(),
+        false);
+    view->setView({0, 0, 100}, {0, 0, 0}, {0, 1, 0}, 40, 40, ZxGsView::kParallel);
+    draw();
+    for (const double angle : {0.2, 0.35, 0.5}) {
+        const ZxGePoint3d rim(kOuter * std::cos(angle), kOuter * std::sin(angle), 0);
+        view->setView(rim + ZxGeVector3d(0, 0, 100), rim, {0, 1, 0}, kShown, kShown, ZxGsView::kParallel);
+        draw();
+        const auto step = [=](double pixels) { return int(kSize / 2 + pixels * std::cos(angle)); };
+        const auto down = [=](double pixels) { return int(kSize / 2 - pixels * std::sin(angle)); };
+        EXPECT_NE(pixel(step(-3), down(-3)), kBackground) << angle;
+        EXPECT_EQ(pixel(step(3), down(3)), kBackground) << angle;
+    }
+}
+
 /// Thin lines have theirs from the device; bands and walls are cut by the host's engine.
 TEST_P(Lines, allDashesFollowTheScalesOfDrawingAndSheet) {
     auto* sheet = db.add(std::make_unique<ZxDbViewport>(), db.paperSpace());

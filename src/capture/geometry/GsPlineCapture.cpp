@@ -14,7 +14,6 @@
 #include "host/ZxGeCircArc3d.h"
 #include "host/ZxGeContext.h"
 #include "host/ZxGeLineSeg3d.h"
-#include "host/ZxGiLinetypeEngine.h"
 #include "scene/GsContainer.h"
 #include "scene/GsLinetypeNode.h"
 #include "scene/GsNode.h"
@@ -44,29 +43,6 @@ ZxDbObjectId dashedLinetype(GsViewState& view) {
     const ZxDbObjectId id = node ? node->objectId() : ZxDbObjectId();
     const ZxDbDatabase* database = id.database();
     return database && id != database->continuousLinetype() ? id : ZxDbObjectId();
-}
-
-/// Lets the host's engine cut a wide segment into dashes. False when nothing was drawn.
-bool drawWideDashes(GsGeometryCollector& collector, const ZxDbPolyline& polyline, const PlineSegment& segment,
-                    ZxDbObjectId linetype, int64_t marker) {
-    collector.pendingPolyline().tessellateWithLinetype();
-    collector.traits().setSelectionMarker(marker);
-    const PendingLinetypePolyline::EngineScope drawing(collector.pendingPolyline()); // its outlines aren't cut again
-    ZxGiCommonDraw& draw = collector.draw();
-    const double scale = GsLinetypeNode::scaleInForce(collector.view());
-    const ZxGeMatrix3d toWorld = polyline.planeToWorld(), toPlane = toWorld.inverse();
-    Quor::ErrorStatus status;
-    if (segment.kind == PlineSegment::kLine) {
-        const ZxGeLineSeg3d line(toPlane * segment.line.startPoint(), toPlane * segment.line.endPoint());
-        status =
-            ZxGiLinetypeEngine::tessellate(line, toWorld, segment.startWidth, segment.endWidth, draw, linetype, scale);
-    } else {
-        ZxGeCircArc3d arc = segment.arc;
-        arc.transformBy(toPlane);
-        status = ZxGiLinetypeEngine::tessellate(arc, toWorld, segment.startWidth, segment.endWidth, draw, linetype,
-                                                scale, polyline.thickness());
-    }
-    return status == Quor::ErrorStatus::eOk;
 }
 
 } // namespace
@@ -177,8 +153,8 @@ private:
     PendingLinetypePolyline::DashedLine m_line;
 };
 
-/// The pattern of a band that runs on from segment to segment: the host's engine cuts them one by one, so it is laid
-/// here.
+/// The pattern of a band, of one segment or running on across all of them. Its dashes are bands, so that their arcs
+/// stay round from near.
 class BandDashes {
 public:
     BandDashes(GsGeometryCollector& collector, ZxDbObjectId linetype, const ZxGeVector3d& normal)
@@ -285,8 +261,8 @@ bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex
         isDot = false;
         if (segment.kind == PlineSegment::kArc && engine && target())
             target()->markDirty(); // cut as finely as the view wants it
-        if (!dashes.isEmpty()) {
-            dashes.lay(segment, i - fromIndex, [&](const PlineSegment& dash, bool isPoint) {
+        const auto lay = [&](BandDashes& on, size_t index) {
+            on.lay(segment, index, [&](const PlineSegment& dash, bool isPoint) {
                 if (!segment.isWide)
                     thinDashes.add(dash, marker);
                 else if (isPoint)
@@ -294,12 +270,22 @@ bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex
                 else
                     wide.add(dash, marker);
             });
+        };
+        if (!dashes.isEmpty()) {
+            lay(dashes, i - fromIndex);
         } else if (!segment.isWide) {
             thin.add(segment, marker);
         } else {
             thin.flush();
-            if (!engine || linetype.isNull() || !drawWideDashes(*this, polyline, segment, linetype, marker))
+            BandDashes own(*this, linetype, normal);
+            if (engine && !linetype.isNull())
+                own.measure(polyline, i, i + 1);
+            if (own.isEmpty()) {
                 wide.add(segment, marker);
+            } else {
+                lay(own, 0);
+                std::move(own).drawShapes();
+            }
         }
     }
     thinDashes.flush();

@@ -82,28 +82,6 @@ TEST(LinetypeEngine, whatHasNoVisiblePatternIsDrawnWhole) {
     }
 }
 
-TEST(LinetypeEngine, wideSegmentsAndArcsBecomeFilledPieces) {
-    ZxDbDatabase db;
-    const ZxDbObjectId dashes = db.addLinetype(L"Dashes", {1, -1})->objectId();
-    RecordingDraw draw;
-    draw.traits.setFillType(kFillNever);
-    const ZxGeLineSeg3d segment({0, 0, 0}, {4, 0, 0});
-    EXPECT_EQ(ZxGiLinetypeEngine::tessellate(segment, ZxGeMatrix3d::translation({0, 0, 7}), 1, 3, draw, dashes, 1),
-              ErrorStatus::eOk);
-    ASSERT_EQ(draw.recorded.polygons.size(), 2u);
-    EXPECT_TRUE(draw.recorded.polygons[1][2].isEqualTo({3, -1.25, 7}));
-    EXPECT_EQ(draw.traits.fillType(), uint32_t(kFillNever));
-    // Without a pattern a segment is left to the caller, an arc is not.
-    EXPECT_EQ(ZxGiLinetypeEngine::tessellate(segment, {}, 1, 1, draw, db.continuousLinetype(), 1),
-              ErrorStatus::eFailed);
-    draw.recorded.polygons.clear();
-    const ZxGeCircArc3d arc({0, 0, 0}, {0, 0, 1}, {1, 0, 0}, 10, 0, std::numbers::pi);
-    EXPECT_EQ(ZxGiLinetypeEngine::tessellate(arc, {}, 2, 2, draw, db.continuousLinetype(), 1, 0), ErrorStatus::eOk);
-    ASSERT_FALSE(draw.recorded.polygons.empty());
-    EXPECT_TRUE(draw.recorded.polygons.front()[0].isEqualTo({11, 0, 0}));
-    EXPECT_TRUE(draw.recorded.polygons.back()[2].isEqualTo({-9, 0, 0}, {1e-9, 1e-9}));
-}
-
 TEST(TextEngine, drawsUnitHighCharactersFromTheOrigin) {
     struct Drawn {
         int contours = 0;
