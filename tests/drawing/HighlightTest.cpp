@@ -204,6 +204,32 @@ TEST_P(HighlightTest, tintsBodiesThatReachIntoOthers) {
     EXPECT_NE(pixel(43, 57), plain);
 }
 
+/// What is laid over a heavy line has one colour, also at its corner, and gaps between dashes don't show the window's
+/// background where an area lies below.
+TEST_P(HighlightTest, heavyLinesHaveNoPatches) {
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    add({}, trueColor(kGreen), DrawingFixture::rectangle(5, 5, 95, 95));
+    add({}, trueColor(kRed), [](auto& traits, auto& geometry) {
+        traits.setLineWeight(211);
+        script::polyline({{20, 20, 0}, {70, 20, 0}, {70, 80, 0}})(traits, geometry);
+    });
+    draw();
+    const std::vector<uint32_t> plain = frame();
+    const Part line = at(45, 20);
+    for (const uint32_t style : {0, 2, 3, 4, 6}) {
+        SCOPED_TRACE(style);
+        highlight(line, style);
+        draw();
+        EXPECT_NE(frame(), plain);
+        for (int y = 10; y < 90; ++y)
+            for (int x = 10; x < 90; ++x)
+                ASSERT_NE(pixel(x, y), kBackground) << x << ", " << y;
+        if (style >= 3)
+            EXPECT_EQ(pixel(70, 20), pixel(45, 20)) << "corner";
+        highlights->unhighlightPath(line.path, 0, view);
+    }
+}
+
 TEST_P(HighlightTest, endsWhereItsEntityIsClipped) {
     const auto clip = [](auto&, auto& geometry) {
         ZxGiClipBoundary boundary;

@@ -1,5 +1,6 @@
 #include "render/device/ASimpleTexture.h"
 
+#include "render/device/BodySteps.h"
 #include "render/device/IImage.h"
 #include "render/device/TextureInstance.h"
 #include "render/opengl/GLDevice.h"

@@ -15,6 +15,7 @@
 
 namespace VYR::Devices {
 
+class BodySteps;
 class GLDevice;
 class GLTexture;
 
@@ -113,6 +114,8 @@ private:
     int mAskedSamples;
     bool mFree = false;
     int mFace = -1; // of a cube
+    // Of the bodies whose depth it holds: what is drawn over them later finds them as they were.
+    std::unique_ptr<BodySteps> mBodies;
 };
 
 class ASwapChain : public ATarget {

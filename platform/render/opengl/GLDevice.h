@@ -110,8 +110,8 @@ public:
     }
     // The far sides of faces are drawn before the near ones, through which they are seen.
     void FarSidesFirst(bool on) { mFarSidesFirst = on; }
-    // Of the bodies in that depth buffer.
-    BodySteps& StepsIn(const ATarget* depth);
+    // Of the bodies in the depth buffer that is drawn to; null without one.
+    BodySteps* Bodies();
     // Of the view that the context shows.
     SeenPlanes& Planes(const ADrawContext& context);
     void Draw(ADrawContext& context, SimpleMesh& mesh);
@@ -218,8 +218,6 @@ private:
     std::vector<float4> mPartPlanes;
     std::unordered_map<GLShaders::Key, std::unique_ptr<Program>, GLShaders::Key::Hash> mPrograms;
     std::unique_ptr<State> mState;
-    using DepthSteps = std::pair<const ATarget*, std::unique_ptr<BodySteps>>;
-    std::vector<DepthSteps> mBodySteps;               // the last one used first
     std::vector<std::unique_ptr<SeenPlanes>> mPlanes; // the last one used first
     bool mFarSidesFirst = false;
     int mLastOnce = -1; // -1: the stencil buffer holds nothing known

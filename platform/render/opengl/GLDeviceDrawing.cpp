@@ -273,17 +273,10 @@ void GLDevice::Compute(GLuint program, GLuint texture, int columns, int rows) {
     BindTexture(0, GLuint(0));
 }
 
-BodySteps& GLDevice::StepsIn(const ATarget* depth) {
-    // What is drawn over a picture that is there already finds its bodies as they were.
-    constexpr std::size_t kMost = 8;
-    auto known = std::ranges::find(mBodySteps, depth, &DepthSteps::first);
-    if (known == mBodySteps.end()) {
-        if (mBodySteps.size() == kMost)
-            mBodySteps.pop_back();
-        known = mBodySteps.insert(mBodySteps.end(), {depth, std::make_unique<BodySteps>()});
-    }
-    std::rotate(mBodySteps.begin(), known, known + 1);
-    return *mBodySteps.front().second;
+BodySteps* GLDevice::Bodies() {
+    if (mDepth && !mDepth->mBodies)
+        mDepth->mBodies = std::make_unique<BodySteps>();
+    return mDepth ? mDepth->mBodies.get() : nullptr;
 }
 
 SeenPlanes& GLDevice::Planes(const ADrawContext& context) {

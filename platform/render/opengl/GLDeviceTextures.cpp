@@ -234,7 +234,8 @@ void GLDevice::Clear(std::uint32_t flags, const float4& colour, float depth, int
     if (!Enter())
         return;
     if (flags & kClearDepth) {
-        StepsIn(mDepth.Get()).Clear();
+        if (BodySteps* bodies = Bodies())
+            bodies->Clear();
         for (const auto& planes : mPlanes)
             planes->ForgetAreas();
     }

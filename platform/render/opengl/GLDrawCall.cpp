@@ -499,7 +499,8 @@ void GLDevice::DrawCall::SetStates() {
 // Where a surface with an open inside bends away, its near side must not give way so far that the inside shows before
 // it. Whatever coincides there keeps its order. The ground isn't bounded: lines lie on it, however flat the view is.
 float2 GLDevice::DrawCall::Offset(bool isOpened) {
-    const int step = mMesh.ModelBox() ? mGL.StepsIn(mGL.mDepth.Get()).Find(mMesh, mWorld, isOpened) : 0;
+    BodySteps* const bodies = mMesh.ModelBox() ? mGL.Bodies() : nullptr;
+    const int step = bodies ? bodies->Find(mMesh, mWorld, isOpened) : 0;
     const float slopes = kLineOffset + BodySteps::kMost * kBodyStep - kBodyStep * static_cast<float>(step);
     if (mMesh.ClosedSkin() != SimpleMesh::Skin::Open || IsLevel(mMesh))
         return {slopes, 0};

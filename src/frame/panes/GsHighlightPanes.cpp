@@ -109,11 +109,13 @@ bool GsHighlightLegacyPane::updateFragmentWrapper(const GsVisualStyleProps& prop
 
 void GsHighlightLegacyPane::prepareDraw(GsPaneContext& context) {
     beginUnlit(context);
+    GsOverPane::prepareDraw(context);
     m_depthState.apply(*m_device, !m_isLegacy || context.view->isDrawOrder() ? noZTestDepthStencilState(*m_device)
                                                                              : noZWriteDepthStencilState(*m_device));
 }
 
 void GsHighlightLegacyPane::finishDraw(GsPaneContext& context) {
     m_depthState.restore(*m_device);
+    GsOverPane::finishDraw(context);
     endUnlit(context, m_kind);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "frame/panes/GsGraphicsPane.h"
+#include "frame/panes/GsContentPanes.h"
 
 // The panes of what is highlighted, on top of the scene. Owned by the pane set; draw thread.
 
@@ -32,10 +32,10 @@ private:
 };
 
 /// Draws highlighted lines as they are styled.
-class GsHighlightLegacyPane final : public GsGraphicsPane {
+class GsHighlightLegacyPane final : public GsOverPane {
 public:
     GsHighlightLegacyPane(VYR::Devices::AVirtualDevice* device, VYR::Graphics::IObjectManager* manager)
-        : GsGraphicsPane(L"HighlightLegacy", device, manager, 1, false) {}
+        : GsOverPane(L"HighlightLegacy", device, manager, 1, false) {}
 
     void prepareDraw(GsPaneContext& context) override;
     void finishDraw(GsPaneContext& context) override;

@@ -94,7 +94,7 @@ Passes passesFor(GsAttributeContext& context, const GsGeometry& geometry) {
     const auto wider = [&](const GsEffect& effect, float pixels, float ownColor = 1) {
         return Pass{effect, lineGraph(context, kSolid), pixels, 1, ownColor};
     };
-    constexpr float kBackground = 0;
+    constexpr float kFaint = 0.3f;
     const auto solid = [&](const GsRgb& color) { return acquireSolidColorEffect(context, 0, color, 1); };
     uint32_t style = context.viewDrawMode();
     const bool flat = isFlat(geometry);
@@ -109,12 +109,12 @@ Passes passesFor(GsAttributeContext& context, const GsGeometry& geometry) {
     const GsEffect own = asDevice ? solid(context.deviceColor()) : nullptr;
     switch (style) {
     case kDashed:
-        // The line goes first, or its dashes wouldn't show.
-        return {wider(nullptr, 0, kBackground), asDevice ? deviceLine(own) : dashes(own)};
+        // The line itself steps back first, or its dashes wouldn't show. What lies below it isn't known here.
+        return {wider(nullptr, 0, kFaint), asDevice ? deviceLine(own) : dashes(own)};
     case kThick:
         return {{own, lineGraph(context, kSolid), 1.5f, 1.5f}};
     case kPlainDashes:
-        return {wider(nullptr, 2, kBackground), dashes(solid(foreground))};
+        return {wider(nullptr, 2, kFaint), dashes(solid(foreground))};
     case kGlow:
         return {wider(nullptr, 4, context.constantFactorA()), wider(nullptr, 2, context.constantFactorB()), {}};
     case kPattern:
