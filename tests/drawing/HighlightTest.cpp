@@ -163,7 +163,13 @@ TEST_P(HighlightTest, everyStyleShowsOnEveryContent) {
                 SCOPED_TRACE(testing::Message() << name << " style " << style << " shaded " << shaded);
                 highlight(part, style);
                 draw();
-                EXPECT_GT(differences(frame(), plain), size / 4);
+                const std::vector<uint32_t> lit = frame();
+                EXPECT_GT(differences(lit, plain), size / 4);
+                size_t lost = 0;
+                for (size_t i = 0; i < plain.size(); ++i)
+                    lost += plain[i] != plain[0] && lit[i] == plain[0];
+                if (std::string_view(name).starts_with("text")) // it can still be read
+                    EXPECT_LE(lost, size / 10);
                 highlights->unhighlightAll(view);
                 draw();
                 EXPECT_EQ(frame(), plain);

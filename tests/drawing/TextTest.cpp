@@ -103,9 +103,9 @@ TEST_P(Text, liesWhereItsExtentsSayAndIsPickedThere) {
 }
 
 TEST_P(Text, showsItsPlaceWhereItIsTooSmallToRead) {
-    ZxGiTextStyle style;
     for (int i = 0; i < 16; ++i)
-        add({}, [=](auto&, auto& geometry) mutable {
+        add({}, [=](auto&, auto& geometry) {
+            ZxGiTextStyle style = styleOf({"", [](auto&) {}}, i % 2);
             style.setTextSize(0.4 + 0.05 * i);
             geometry.text({10.2 + 20.1 * (i % 4), 10.2 + 20.1 * (i / 4), 0}, kUp, {1, 0, 0}, L"8204", -1, false, style);
         });
@@ -204,8 +204,12 @@ TEST_P(Text, standsWhereTheHostPutsItsCharacters) {
 /// Strokes of less than a pixel don't fall between the pixels: an E has its three bars wherever it lies.
 TEST_P(Text, keepsTheStrokesOfSmallLetters) {
     ZxGiTextStyle style;
-    style.setFont(L"DejaVu Sans", false, false, 0, kPitchDefault, kFamilySwiss);
-    for (const double size : {6.6, 7.5, 8.5}) {
+    for (const auto& [size, font] : {std::pair(6.6, L"DejaVu Sans"),
+                                     {7.5, L"DejaVu Sans"},
+                                     {8.5, L"DejaVu Sans"},
+                                     {9.0, L"DejaVu Sans"},
+                                     {12.0, L"DejaVu Serif"}}) { // whose level strokes are thin
+        style.setFont(font, false, false, 0, kPitchDefault, kFamilySwiss);
         style.setTextSize(size);
         for (int tenth = 0; tenth < 10; ++tenth) {
             SCOPED_TRACE(size + tenth / 100.0);

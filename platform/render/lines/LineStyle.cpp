@@ -170,7 +170,7 @@ void ReadText(const QsdModel::Text& text, Marks& marks) {
     const double angle = ToNumber(text.angle) * std::numbers::pi / 180, c = std::cos(angle), s = std::sin(angle);
     const double2 place{ToNumber(text.positionX), ToNumber(text.positionY)};
     const Text::TextLayout layout(style, content.c_str(), static_cast<int>(content.size()), false);
-    for (const Text::TextLayout::Contours& contours : layout.Outlines(Text::Detail::Medium))
+    for (const Text::TextLayout::Contours& contours : layout.Outlines(Text::Detail::Large))
         for (const std::vector<float2>& contour : contours) {
             LineStyle::Mark mark;
             for (const float2& p : contour)

@@ -5,6 +5,9 @@
 
 namespace VYR::Graphics {
 
+/// Steps for texts: others take them for the far and the middle level. Nobody can tell letters of the first.
+inline constexpr int kTinyLevel = 2, kSmallLevel = 8, kMediumLevel = 9, kLargeLevel = 10;
+
 class PixelBasedLODStrategy : public ARefCounted {
     VYR_INTERFACE(PixelBasedLODStrategy, ARefCounted, L"PixelBasedLODStrategy")
     PixelBasedLODStrategy();
@@ -12,7 +15,7 @@ class PixelBasedLODStrategy : public ARefCounted {
     /// Nodes smaller than this are left out; 0 = none.
     void InvisibleThreshold(double pixels) { mInvisible = pixels; }
     double InvisibleThreshold() const { return mInvisible; }
-    /// 4, 8 or 12, growing with the size.
+    /// Grows with the size.
     int LevelFor(double pixels) const;
 
 private:

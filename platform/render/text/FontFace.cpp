@@ -151,15 +151,21 @@ public:
             return *shape;
         static const FT_Outline_Funcs functions{
             Flattening::Move, Flattening::Line, Flattening::Conic, Flattening::Cubic, 0, 0};
-        constexpr int pieces[][2] = {{1, 2}, {3, 4}, {8, 12}};
+        constexpr int pieces[][2] = {{1, 2}, {3, 4}, {3, 4}, {3, 4}, {8, 12}};
         const auto& [conics, cubics] = pieces[static_cast<int>(detail)];
         Flattening flattening{shape->Contours, 1 / static_cast<float>(UnitsPerEm), conics, cubics, {}};
         FT_Outline& outline = mFace->glyph->outline;
-        if (detail == Detail::Rough && !Bold) {
-            // Strokes thinner than a pixel would fall between the pixels; half of what they gain is on either side.
-            const FT_Pos gain = UnitsPerEm / 32;
-            FT_Outline_Embolden(&outline, gain);
-            FT_Outline_Translate(&outline, -gain / 2, -gain / 2);
+        if (const float least = LeastStroke(detail); least > 0) {
+            if (mThinnest.x == 0)
+                mThinnest = {ThinnestStroke(L'n', &float2::x, &float2::y),
+                             ThinnestStroke(L'e', &float2::y, &float2::x)};
+            FT_Load_Glyph(mFace, glyph, FT_LOAD_NO_SCALE);
+            const auto gain = [&](float own) {
+                return static_cast<FT_Pos>(std::max(0.0f, least - own) * static_cast<float>(UnitsPerEm));
+            };
+            const FT_Pos wider = gain(mThinnest.x), higher = gain(mThinnest.y);
+            FT_Outline_EmboldenXY(&outline, wider, higher);
+            FT_Outline_Translate(&outline, -wider / 2, -higher / 2); // half of it lies on either side
         }
         FT_Outline_Decompose(&outline, &functions, &flattening);
         for (std::vector<float2>& contour : shape->Contours)
@@ -224,8 +230,35 @@ private:
     struct Glyph {
         bool IsMeasured = false;
         SBox2 Ink;
-        std::unique_ptr<Shape> Shapes[3]; ///< by Detail
+        std::unique_ptr<Shape> Shapes[5]; ///< by Detail
     };
+
+    /// Of those that a line through the middle of a letter crosses.
+    float ThinnestStroke(wchar_t letter, float float2::*along, float float2::*across) {
+        const std::uint32_t glyph = FT_Get_Char_Index(mFace, static_cast<FT_ULong>(letter));
+        const SBox2 ink = Ink(glyph);
+        const float2 centre((ink.minX + ink.maxX) / 2, (ink.minY + ink.maxY) / 2);
+        const float middle = centre.*across;
+        std::vector<std::pair<float, int>> met;
+        for (const std::vector<float2>& contour : Outline(glyph, Detail::Fine).Contours)
+            for (std::size_t i = 0; i < contour.size(); ++i) {
+                const float2 &a = contour[i], &b = contour[(i + 1) % contour.size()];
+                if ((a.*across < middle) != (b.*across < middle))
+                    met.emplace_back(a.*along + (middle - a.*across) * (b.*along - a.*along) / (b.*across - a.*across),
+                                     a.*across < middle ? 1 : -1);
+            }
+        std::sort(met.begin(), met.end());
+        float thinnest = 1, start = 0;
+        int depth = 0; // contours may overlap
+        for (const auto& [place, turn] : met) {
+            if (depth == 0)
+                start = place;
+            depth += turn;
+            if (depth == 0)
+                thinnest = std::min(thinnest, place - start);
+        }
+        return thinnest;
+    }
 
     /// Latin letters and signs, of which each looks the same beside any other.
     static bool IsPlain(wchar_t c) { return (c >= 0x20 && c < 0x7F) || (c >= 0xA0 && c < 0x180 && c != 0xAD); }
@@ -286,6 +319,7 @@ private:
     };
 
     FT_Face mFace;
+    float2 mThinnest; ///< widths of upright and level strokes; 0: not measured yet
     hb_font_t* mShaper = nullptr;
     std::unordered_map<std::uint32_t, Glyph> mGlyphs;
     Plain mPlain[0x180];

@@ -9,8 +9,14 @@
 
 namespace VYR::Text {
 
-/// How closely outlines follow their curves: for characters of a few pixels, of some, and for large ones.
-enum class Detail { Rough, Medium, Fine };
+/// How closely outlines follow their curves, and how heavy their strokes are at least: for characters of a few pixels,
+/// of some, and so on to large ones, which are as the font has them.
+enum class Detail { Rough, Small, Medium, Large, Fine };
+/// A pixel in the smallest characters of such detail, or strokes would fall between the pixels. In em squares.
+constexpr float LeastStroke(Detail detail) {
+    constexpr float least[] = {0.113f, 0.084f, 0.053f, 0.033f, 0};
+    return least[static_cast<int>(detail)];
+}
 
 class FontFace {
 public:

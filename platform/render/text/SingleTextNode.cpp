@@ -10,6 +10,7 @@
 #include "render/geometry/Curve.h"
 #include "render/meshes/MeshMaker.h"
 #include "render/scene/AttributeLODList.h"
+#include "render/scene/PixelBasedLODStrategy.h"
 #include "render/scene/TraversalState.h"
 #include "render/text/TextGlobalSetting.h"
 #include "render/text/TextLayout.h"
@@ -139,15 +140,30 @@ AutoPtr<EffectInstance> ATextNode::RunEffect(AVirtualDevice* device) {
 }
 
 AutoPtr<SimpleMesh> ATextNode::MakeMesh(AVirtualDevice* device, int level) const {
-    const Detail detail = level <= kFarLevel ? Detail::Rough : level <= kMiddleLevel ? Detail::Medium : Detail::Fine;
+    const Detail detail = level <= kFarLevel      ? Detail::Rough
+                          : level <= kSmallLevel  ? Detail::Small
+                          : level <= kMediumLevel ? Detail::Medium
+                          : level <= kLargeLevel  ? Detail::Large
+                                                  : Detail::Fine;
     const TextLayout layout = Layout();
-    const bool strokes = mTextStyle.ShapeFont != 0;
+    // Nobody can tell their letters.
+    const bool isTiny = level <= kTinyLevel, strokes = mTextStyle.ShapeFont != 0 || isTiny;
     // Texts are many and short: their buffers are filled in one go.
     thread_local std::vector<float> points;
     thread_local std::vector<std::uint32_t> corners;
     points.clear();
     corners.clear();
-    if (!strokes)
+    if (isTiny)
+        for (const SBox2& word : layout.Words()) {
+            const float2 middle((word.minX + word.maxX) / 2, (word.minY + word.maxY) / 2);
+            const auto first = static_cast<std::uint32_t>(points.size() / 3);
+            if (word.maxX - word.minX > word.maxY - word.minY)
+                points.insert(points.end(), {word.minX, middle.y, 0, word.maxX, middle.y, 0});
+            else
+                points.insert(points.end(), {middle.x, word.minY, 0, middle.x, word.maxY, 0});
+            corners.insert(corners.end(), {first, first + 1});
+        }
+    else if (!strokes)
         layout.AddFaces(detail, points, corners);
     else
         for (const TextLayout::Contours& outline : layout.Outlines(detail))

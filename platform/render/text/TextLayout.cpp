@@ -87,6 +87,27 @@ void TextLayout::Include(const float2& p) {
     mInk = {std::min(mInk.minX, p.x), std::min(mInk.minY, p.y), std::max(mInk.maxX, p.x), std::max(mInk.maxY, p.y)};
 }
 
+std::vector<SBox2> TextLayout::Words() const {
+    std::vector<SBox2> words;
+    bool isBegun = false;
+    for (const Glyph& glyph : mGlyphs) {
+        const SBox2 ink = mFont->Ink(glyph.Number);
+        if (ink.minX > ink.maxX) { // a blank
+            isBegun = false;
+            continue;
+        }
+        const float2 low = Placed(glyph, {ink.minX, ink.minY}), high = Placed(glyph, {ink.maxX, ink.maxY});
+        const SBox2 own{low.x, low.y, high.x, high.y};
+        if (!isBegun)
+            words.push_back(own);
+        SBox2& word = words.back();
+        word = {std::min(word.minX, own.minX), std::min(word.minY, own.minY), std::max(word.maxX, own.maxX),
+                std::max(word.maxY, own.maxY)};
+        isBegun = true;
+    }
+    return words;
+}
+
 void TextLayout::AddBar(float y, float thickness) {
     if (mAdvance <= 0)
         return;
@@ -109,9 +130,7 @@ std::vector<TextLayout::Contours> TextLayout::Outlines(Detail detail) const {
 }
 
 SBox2 TextLayout::Widened(const SBox2& bar, Detail detail) const {
-    // A pixel in the smallest texts of such detail, and in tinier ones as much as the strokes of their letters.
-    const float least = detail == Detail::Rough ? 0.12f : detail == Detail::Medium ? 0.084f : 0;
-    const float gain = std::max(0.0f, least * mEm - (bar.maxY - bar.minY));
+    const float gain = std::max(0.0f, LeastStroke(detail) * mEm - (bar.maxY - bar.minY));
     return bar.minY < 0 ? SBox2{bar.minX, bar.minY - gain, bar.maxX, bar.maxY}
                         : SBox2{bar.minX, bar.minY, bar.maxX, bar.maxY + gain};
 }

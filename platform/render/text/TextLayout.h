@@ -38,6 +38,8 @@ public:
 
     /// Closed outlines for each character and each line under, through or over them.
     std::vector<Contours> Outlines(Detail) const;
+    /// The ink of each word.
+    std::vector<SBox2> Words() const;
     /// Appends the filled outlines as triangles; three numbers a point.
     void AddFaces(Detail, std::vector<float>& points, std::vector<std::uint32_t>& triangles) const;
 

@@ -113,7 +113,12 @@ SBox2 ViewFrustum::Covered(const SBox3& box, double reach) const {
 
 PixelBasedLODStrategy::PixelBasedLODStrategy() = default;
 int PixelBasedLODStrategy::LevelFor(double pixels) const {
-    return pixels < 64 ? kFarLevel : pixels < 256 ? kMiddleLevel : kNearLevel;
+    return pixels < 15    ? kTinyLevel
+           : pixels < 64  ? kFarLevel
+           : pixels < 101 ? kSmallLevel
+           : pixels < 161 ? kMediumLevel
+           : pixels < 256 ? kLargeLevel
+                          : kNearLevel;
 }
 
 namespace {

@@ -51,6 +51,12 @@ bool isFlat(const GsGeometry& geometry) {
            kind == GsShapeKind::kBodies || geometry.drawableType() == GsDrawableType::OwnerDraw2d;
 }
 
+/// Of a font of strokes. Edges of faces are outlines, too, but there for picks only.
+bool isLetter(const GsGeometry& geometry) {
+    return shapeKindOf(geometry) == GsShapeKind::kLines &&
+           (geometry.primitiveFlags & (GsGeometry::kOutline | GsGeometry::kSelectionOnly)) == GsGeometry::kOutline;
+}
+
 uint32_t worldFor(uint32_t style, const GsGeometry& geometry, bool rollover) {
     const bool flat = isFlat(geometry);
     if (style < kHalo)
@@ -104,6 +110,8 @@ Passes passesFor(GsAttributeContext& context, const GsGeometry& geometry) {
         geometry.drawableType() == GsDrawableType::Point || shapeKindOf(geometry) == GsShapeKind::kPoints;
     if (arePoints && style != kGlow)
         style = kThick; // they have no room for dashes
+    if (isLetter(geometry) && (style == kDashed || style == kPlainDashes || style == kPattern))
+        style = kOnTop; // nor have letters, and wider ones couldn't be read
     const bool asDevice = context.usesDeviceColor();
     const GsRgb foreground = unpackRgb(context.drawContext().frameColors().foreground.value);
     const GsEffect own = asDevice ? solid(context.deviceColor()) : nullptr;
@@ -221,7 +229,7 @@ void buildHighlightInstance(GsInstance& leaf, GsNodeInstance& owner, GsViewState
     std::ranges::sort(segments);
 
     GsAttributeContext context(view);
-    const Passes passes = passesFor(context, geometry);
+    const Passes passes = passesFor(context, part ? *part->shape : geometry);
     const GsEffect areas = areaEffectFor(context, isFlat(geometry));
     const uint32_t worldType = worldFor(context.viewDrawMode(), geometry, context.deviceSettingFlag());
     const auto style = uint8_t(view.walk().highlightStyle);
