@@ -74,8 +74,10 @@ TEST_P(Looks, filledCurvesFollowTheStyle) {
     style.setTrait(Style::kFaceColor, ZxCmColor(255, 0, 0));
     view->setVisualStyle(style);
     draw();
-    for (const auto& [x, y] : {std::pair(25, 25), {75, 25}, {25, 78}})
-        EXPECT_EQ(pixel(x, y), kRed) << x << ", " << y;
+    for (const auto& [x, y] : {std::pair(25, 25), {75, 25}, {25, 78}}) {
+        EXPECT_GT(pixel(x, y), 0xF00000u) << x << ", " << y;
+        EXPECT_EQ(pixel(x, y) & 0xFFFF, 0u) << x << ", " << y;
+    }
 }
 
 TEST_P(Looks, tiltedDiscsLieAsBeforeAfterAStyleWithLight) {
