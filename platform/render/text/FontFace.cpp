@@ -449,6 +449,8 @@ private:
         FT_Face face;
         if (!open && FT_New_Face(mLibrary, reinterpret_cast<char*>(path), index, &face) == 0)
             open = std::make_shared<FileFace>(face);
+        if (!open)
+            Devices::Sys::Error(L"a font of this machine can't be read, so texts in it are missing");
         return open;
     }
 
