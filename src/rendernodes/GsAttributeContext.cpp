@@ -152,7 +152,7 @@ GsRgb GsAttributeContext::faceColor() {
         color = backgroundColor();
         const uint32_t argb = packColor(color, 1.0f);
         note(GsColorValue::trueColor(uint8_t(argb >> 16), uint8_t(argb >> 8), uint8_t(argb)));
-    } else if (mode == GsColorMix::kMono) {
+    } else if (facesTakeOneColor()) {
         note({}, mode, mono);
         color = rgb(mono);
     } else {
@@ -169,9 +169,8 @@ GsRgb GsAttributeContext::faceColor() {
 }
 
 bool GsAttributeContext::facesShareColor() const {
-    return plotStyleOverridesColor() || style().prop51Set ||
-           (m_areas != kLines && (style().prop2Mode == GsColorMix::kMono || facesTakeBackgroundColor() ||
-                                  (ownMaterial() && ownMaterial()->hasOwnColor(GsMaterial::kDiffuse))));
+    return plotStyleOverridesColor() || style().prop51Set || facesTakeOneColor() || facesTakeBackgroundColor() ||
+           (m_areas != kLines && ownMaterial() && ownMaterial()->hasOwnColor(GsMaterial::kDiffuse));
 }
 
 bool GsAttributeContext::showsOwnEdgeColor(const GsColorValue& color) const {

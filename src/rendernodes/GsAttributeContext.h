@@ -70,13 +70,17 @@ public:
     uint32_t overrideColorIndex() const;
 
     /// Areas that no edges surround would vanish in styles that give faces the background's colour, so they keep
-    /// theirs. Letters are never seen through, either, unless the entity is.
+    /// theirs. Letters also keep it on faces in styles that give all of these one, and are never seen through, unless
+    /// the entity is.
     /// Materials mean nothing to lines.
     enum Areas { kFaces, kWithoutEdges, kLetters, kLines };
     void setAreas(Areas areas) { m_areas = areas; }
     bool facesTakeBackgroundColor() const { return style().prop2Mode == 2 && m_areas == kFaces; }
     /// Unlit, they show nothing themselves.
     bool facesOnlyHide() const { return facesTakeBackgroundColor() && style().prop1Level == 0; }
+    bool facesTakeOneColor() const {
+        return style().prop2Mode == GsColorMix::kMono && (m_areas == kFaces || m_areas == kWithoutEdges);
+    }
 
     bool colorIsUnset() const { return isEdgePrimitive() ? edgeColorIsUnset() : entityColorIsUnset(); }
     /// The style's colour of edges counts only where it is switched on.

@@ -2,6 +2,7 @@
 
 #include "drawables/attributes/findOuterMarker.h"
 #include "drawables/primitives/GsMergedShapes.h"
+#include "drawables/primitives/GsTristrip.h"
 #include "frame/GsLayerFilter.h"
 #include "host/GsSelectionHit.h"
 #include "host/ZxQorSelectionRequest.h"
@@ -121,6 +122,8 @@ bool GsSelectionCollector::reportHit(const IIntersection& intersection, GsSelect
     } else if (type & VYR::Graphics::Edge) {
         // Lines along the faces of a shell belong to a face.
         const bool isOfFace = m_geometry && m_geometry->drawableType() == GsDrawableType::Tristrip;
+        if (isOfFace && static_cast<const GsTristrip&>(*m_geometry).tristripFlags & GsTristrip::kNamedEdges)
+            return false;
         marker = byId ? 0 : markerOf(isOfFace ? intersection.FacetIndex() : intersection.Index());
         kind = GsSelectionData::kEdge;
     } else if (type & VYR::Graphics::Vertex) {

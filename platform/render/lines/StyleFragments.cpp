@@ -73,6 +73,7 @@ VYR_NAME(theClipping, L"doClipping");
 VYR_NAME(theCrease, L"creaseAngle");
 VYR_NAME(theShading, L"shadingNormalAngle");
 VYR_NAME(theContourBias, L"contourDepthBias");
+VYR_NAME(theContourBeside, L"contourBeside");
 VYR_NAME(theContourKind, L"contourKind");
 VYR_NAME(theGrain, L"grain");
 VYR_NAME(theTexture, L"texture");
@@ -97,7 +98,7 @@ public:
     GetEdgeFragment() {
         for (const UString* name : {theFeatures, theContours, theHanging, theCrevices, theClipping})
             Add(name, kBool, true);
-        for (const UString* name : {theCrease, theShading, theContourBias})
+        for (const UString* name : {theCrease, theShading, theContourBias, theContourBeside})
             Add(name, kFloat, true);
         Add(theContourKind, kInt, true);
         Input(theFeatures)->AsBool(true);
@@ -127,6 +128,7 @@ public:
             const bool isRest = edges.Features && edges.Borders;
             edges.Features = edges.Borders = false;
             edges.Contours = true;
+            edges.IsGap = Input(theContourBias)->AsFloat() > 0;
             edges.Which =
                 isRest ? MeshEdges::Wanted::kRound : MeshEdges::Wanted::ContourKind(Input(theContourKind)->AsInt());
             // With few corners what is round looks sharp.
@@ -145,18 +147,30 @@ private:
         const auto* faces = dynamic_cast<SimpleMesh*>(whole);
         MeshEdges* edges = MeshEdges::Of(whole);
         AVirtualDevice* device = context.Context ? context.Context->VirtualDevice() : nullptr;
+        const double beside = contours ? Input(theContourBeside)->AsFloat() : 0;
         const auto make = [&](const MeshEdges::Sides& sides) {
+            const PixelSpace space(context, item.WorldMatrix());
             MeshEdges::Meshes made;
             for (auto& [color, lines] : edges->Extract(wanted, sides)) {
                 MeshMaker maker;
                 maker.Points = std::move(lines.Ends);
+                // So many pixels away from the faces, which are on the right.
+                for (std::size_t i = 1; beside != 0 && i < maker.Points.size(); i += 2) {
+                    const double3 way = space.Pixels(maker.Points[i] - maker.Points[i - 1]);
+                    const double3 left = Normalize(double3(-way.y, way.x, 0)) * beside;
+                    for (double3* point : {&maker.Points[i - 1], &maker.Points[i]})
+                        *point = *point + space.Step(left.x, left.y, 0);
+                }
                 AutoPtr<SimpleMesh> mesh = maker.Make(device, kLineList | (contours ? kNeverCoarser : 0u), double3());
                 if (!mesh)
                     continue;
                 // Those of bodies lie in the planes of two faces, and take their depth from neither.
                 if (faces && !faces->Plane())
                     mesh->ModelBox(nullptr);
-                EdgeTriangles::Attach(*mesh, std::move(lines.Triangles), color);
+                EdgeTriangles::Attach(*mesh, std::move(lines.Triangles), color,
+                                      !contours      ? EdgeTriangles::kEdges
+                                      : wanted.IsGap ? EdgeTriangles::kGap
+                                                     : EdgeTriangles::kOutline);
                 WideLines::ShareNeighbours(*mesh);
                 made.push_back(std::move(mesh));
             }
@@ -165,10 +179,12 @@ private:
         MeshEdges::Sides sides;
         if (contours)
             sides = edges->SidesIn(ToClip(context, item.WorldMatrix()));
-        const MeshEdges::Meshes* known = edges->Known(wanted, sides);
+        // What lies beside the faces holds for one camera only.
+        const MeshEdges::Meshes* known = beside == 0 ? edges->Known(wanted, sides) : nullptr;
+        MeshEdges::Meshes made;
         if (!known) {
-            MeshEdges::Meshes made = make(sides);
-            known = &edges->Keep(wanted, std::move(sides), std::move(made));
+            made = make(sides);
+            known = beside == 0 ? &edges->Keep(wanted, std::move(sides), std::move(made)) : &made;
         }
         AutoPtr<SharedMatrix> place = item.WorldMatrix();
         // Flat faces have their outline in their own plane, where it covers their edges because it is drawn later.
@@ -571,11 +587,16 @@ public:
         pen->Cap(0);
         pen->Join(0);
         const AutoPtr<SimpleMesh> mesh = lines ? new WideLines(*lines, *pen) : nullptr;
+        if (mesh && line->RenderItem())
+            mesh->PickedAs(line->RenderItem()->RenderGeometry());
         // Without a colour of its own the brush takes that of the line.
-        const AutoPtr<EffectInstance> look = Sys::StyleEngine()->ColoredEffect(line->EffectInst(), 0);
-        const AutoPtr<SolidEffectInstance> effect = dynamic_cast<SolidEffectInstance*>(look.Get())
-                                                        ? static_cast<SolidEffectInstance*>(look.Get())->Clone()
-                                                        : nullptr;
+        auto* plain = dynamic_cast<SolidEffectInstance*>(line->EffectInst());
+        AutoPtr<EffectInstance> look;
+        if (!plain || plain->ColorSource() != 0) {
+            look = Sys::StyleEngine()->ColoredEffect(line->EffectInst(), 0);
+            plain = dynamic_cast<SolidEffectInstance*>(look.Get());
+        }
+        const AutoPtr<SolidEffectInstance> effect = plain ? plain->Clone() : nullptr;
         if (!mesh || !effect)
             return true;
         if (const float opacity = Input(theBrushOpacity)->AsFloat(); opacity > 0) {

@@ -261,6 +261,8 @@ std::map<std::uint32_t, MeshEdges::Lines> MeshEdges::Extract(const Wanted& wante
         return first != (edge.IsTurn ? -second : second);
     };
     std::map<std::uint32_t, Lines> found;
+    // Thin lines leave out the pixel where they end, so that one must begin wherever some meet.
+    std::vector<bool> begins(wanted.Contours ? 0 : mPlaces.size());
     for (const Edge& edge : mEdges) {
         const bool isBorder = edge.Second == kNone;
         const bool isSharp = !edge.Hidden && (isBorder || isBend(edge));
@@ -277,6 +279,10 @@ std::map<std::uint32_t, MeshEdges::Lines> MeshEdges::Extract(const Wanted& wante
                 left = edge.IsTurn ? sides[edge.Second] : -sides[edge.Second];
             if (left > 0)
                 std::swap(from, to);
+        } else {
+            if (!begins[to])
+                std::swap(from, to);
+            begins[from] = true;
         }
         lines.Ends.insert(lines.Ends.end(), {double3(mPlaces[from]), double3(mPlaces[to])});
         lines.Triangles.push_back(edge.First);
@@ -329,10 +335,15 @@ static const UString* const theTriangles = Intern(L"EdgeTriangles");
 EdgeTriangles* EdgeTriangles::Of(const SimpleMesh& lines) {
     return static_cast<EdgeTriangles*>(lines.RefCountedAttachment(theTriangles));
 }
-void EdgeTriangles::Attach(SimpleMesh& lines, std::vector<std::uint32_t> triangles, std::uint32_t color) {
+EdgeTriangles* EdgeTriangles::Behind(IRenderGeom* drawn) {
+    const auto* mesh = InterfaceOf<SimpleMesh>(drawn);
+    return !mesh ? nullptr : mesh->PickedAs() ? Behind(mesh->PickedAs()) : Of(*mesh);
+}
+void EdgeTriangles::Attach(SimpleMesh& lines, std::vector<std::uint32_t> triangles, std::uint32_t color, Kind kind) {
     const AutoPtr<EdgeTriangles> own = new EdgeTriangles;
     own->mTriangles = std::move(triangles);
     own->mColor = color;
+    own->mKind = kind;
     lines.SetRefCountedAttachment(theTriangles, own.Get());
 }
 void EdgeTriangles::Share(const SimpleMesh& lines, SimpleMesh& pieces) {

@@ -38,6 +38,7 @@ public:
         bool Features = true, Borders = true, Contours = false;
         float CreaseAngle = -1;
         enum ContourKind { kAll, kRound, kSharp } Which = kAll; ///< contours that are sharp edges as well, or aren't
+        bool IsGap = false;                                     ///< contours that keep others away, see EdgeTriangles
         bool operator==(const Wanted&) const = default;
     };
 
@@ -106,8 +107,12 @@ private:
 /// Kept with lines that are edges of a mesh: the triangle of each, so that picks name the face, and their own colour.
 class EdgeTriangles : public ARefCounted {
 public:
+    /// Outlines run elsewhere in each view, and gaps are what is left free around a body.
+    enum Kind { kEdges, kOutline, kGap };
     static EdgeTriangles* Of(const SimpleMesh& lines);
-    static void Attach(SimpleMesh& lines, std::vector<std::uint32_t> triangles, std::uint32_t color);
+    /// Of the lines that a pen or a hand has drawn.
+    static EdgeTriangles* Behind(IRenderGeom* drawn);
+    static void Attach(SimpleMesh& lines, std::vector<std::uint32_t> triangles, std::uint32_t color, Kind kind);
     /// Pieces of lines keep them.
     static void Share(const SimpleMesh& lines, SimpleMesh& pieces);
     std::uint32_t At(std::uint32_t line) const {
@@ -115,10 +120,12 @@ public:
     }
     /// Of all the lines; 0: they have none.
     std::uint32_t Color() const { return mColor; }
+    Kind What() const { return mKind; }
 
 private:
     std::vector<std::uint32_t> mTriangles;
     std::uint32_t mColor = 0;
+    Kind mKind = kEdges;
 };
 
 } // namespace VYR::Graphics

@@ -196,9 +196,9 @@ private:
                        const int* rectangle);
     void Resolve(ASimpleTexture& texture);
     void Touched();
-    // Each pixel no more than once: marks in the stencil buffer tell.
-    void DrawOnce(bool on);
-    int NextOnce();
+    // The number of the next thing that covers each pixel no more than once.
+    int NextOnce(bool keepsLines);
+    void SetMarks(const GLMarks& marks);
 
     std::shared_ptr<GLLink> mLink;
     void* mContext = nullptr;

@@ -8,6 +8,7 @@
 #include "render/opengl/GLFormats.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace VYR::Devices {
 
@@ -102,6 +103,7 @@ void GLDevice::ColourWaiting() {
     if (state.waiting.empty())
         return;
     mLineThreads.Finish();
+    SetMarks({});
     if (!state.colour)
         glColorMask(true, true, true, state.colour = true);
     if (state.restart)
@@ -178,14 +180,18 @@ void GLDevice::ApplyStates(AVirtualDevice& device, bool mirrored, const float2& 
     }
 }
 
-int GLDevice::NextOnce() {
-    // Every use has a mark of its own, so that the buffer is cleared but rarely.
-    if (mLastOnce < 0 || mLastOnce == 255) {
+int GLDevice::NextOnce(bool keepsLines) {
+    // Every use has a number of its own, so that the buffer is cleared but rarely.
+    if (mLastOnce < 0 || mLastOnce == GLMarks::kLine - 1) {
         mLineThreads.Finish();
         if (mState->scissor)
             glDisable(GL_SCISSOR_TEST);
         const GLint nothing = 0;
+        if (keepsLines)
+            glStencilMask(GLMarks::kLine - 1);
         glClearNamedFramebufferiv(mDrawFramebuffer, GL_STENCIL, 0, &nothing);
+        if (keepsLines)
+            glStencilMask(~0u);
         if (mState->scissor)
             glEnable(GL_SCISSOR_TEST);
         mLastOnce = 0;
@@ -193,15 +199,7 @@ int GLDevice::NextOnce() {
     return ++mLastOnce;
 }
 
-void GLDevice::DrawOnce(bool on) {
-    State& state = *mState;
-    if (state.once != on)
-        Switch(GL_STENCIL_TEST, state.once = on);
-    if (!on)
-        return;
-    glStencilFunc(GL_NOTEQUAL, NextOnce(), 255);
-    glStencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
-}
+void GLDevice::SetMarks(const GLMarks& marks) { marks.Apply(std::exchange(mState->marks, marks)); }
 
 void GLDevice::BindTexture(int unit, TextureInstance* instance) {
     ASimpleTexture* texture = instance ? instance->TheTexture() : nullptr;

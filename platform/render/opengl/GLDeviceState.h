@@ -29,7 +29,7 @@ struct GLDevice::State {
     bool blend = false;
     GLenum blendFactors[4] = {GL_ONE, GL_ZERO, GL_ONE, GL_ZERO};
     bool mirrored = false;
-    bool once = false;
+    GLMarks marks;
     bool colour = true, wire = false, smooth = false, restart = false;
     float2 offset; // of a pixel's slope, and what it is at most; 0: any
     bool scissor = false;

@@ -138,6 +138,7 @@ private:
     void SendClipPlanes();
     void SendLook();
     void SetStates();
+    void SetMarks(bool isOnce);
     float2 Offset(bool isOpened);
     void Wait();
     void ChooseThread();
@@ -483,7 +484,7 @@ void GLDevice::DrawCall::SetStates() {
                              !(mValues.flags & (GLShaders::kTexelAlpha | GLShaders::kOpacityMap));
     if (mIsBody)
         mOffset = Offset(isOpened);
-    mGL.DrawOnce(mIsOnce);
+    SetMarks(mIsOnce);
     mGL.ApplyStates(mDevice, IsMirrored(mWorld), mOffset, mIsParallel,
                     hidesInside ? InnerSide(mMesh.ClosedSkin(), mContext, mIsParallel) : +kCullNone);
     if (mState.smooth != mIsSmooth)
@@ -494,6 +495,27 @@ void GLDevice::DrawCall::SetStates() {
         std::copy(factors, factors + 4, mState.blendFactors);
         glBlendFuncSeparate(factors[0], factors[1], factors[2], factors[3]);
     }
+}
+
+void GLDevice::DrawCall::SetMarks(bool isOnce) {
+    const ADepthStencilState& depth = mDevice.CurrentDepthStencil();
+    // What is drawn behind others leaves the places free where lines are seen. A pass for that asks to keep them.
+    static const UString* const theLines = Intern(L"KeepsLines");
+    const bool keepsLines = mGL.mDepth && mContext.VoidAttachment(theLines);
+    GLMarks marks;
+    marks.isOn = isOnce || keepsLines;
+    if (keepsLines && depth.Compare == kGreater) {
+        // Behind others. Numbers grow, so that those of what was drawn before are less, and a line is more than all.
+        marks.function = GL_GREATER;
+        marks.value = isOnce ? mGL.NextOnce(keepsLines) : GLMarks::kLine;
+        marks.areWritten = isOnce;
+    } else if (marks.isOn) {
+        marks.function = isOnce ? GL_NOTEQUAL : GL_ALWAYS;
+        marks.value = (isOnce ? mGL.NextOnce(keepsLines) : 0) + (mAreFaces ? 0 : GLMarks::kLine);
+        marks.read = GLMarks::kLine - 1;
+        marks.areWritten = isOnce || !mAreFaces || depth.DepthWrite;
+    }
+    mGL.SetMarks(marks);
 }
 
 // Where a surface with an open inside bends away, its near side must not give way so far that the inside shows before
@@ -583,7 +605,7 @@ void GLDevice::DrawCall::DrawItems() {
             const std::uint32_t first = items[i].first * 2;
             if (!mMesh.Shows(items[i]))
                 continue;
-            mGL.DrawOnce(mWide || mIsBand || items[i].coversOnce);
+            SetMarks(mWide || mIsBand || items[i].coversOnce);
             DrawPart(first, (i + 1 < items.size() ? items[i + 1].first * 2 : end) - first);
         }
     } else if (!FindSeenItems()) {
@@ -670,6 +692,7 @@ GLLineThreads::Look GLDevice::DrawCall::LineLook() const {
     look.depthWrite = mState.depthWrite;
     look.depthClamp = mState.clamp;
     look.depthFunction = mState.depthFunction;
+    look.marks = mState.marks;
     return look;
 }
 

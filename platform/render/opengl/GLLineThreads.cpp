@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <unordered_map>
+#include <utility>
 
 namespace VYR::Devices {
 
@@ -100,15 +101,26 @@ private:
         Switch(GL_DEPTH_CLAMP, look.depthClamp);
         glDepthMask(look.depthWrite);
         glDepthFunc(look.depthFunction);
+        look.marks.Apply(std::exchange(mMarks, look.marks));
     }
     static void Switch(GLenum what, bool on) { on ? glEnable(what) : glDisable(what); }
 
     GLuint mFramebuffer = 0, mInputs[GLLineThreads::kKinds] = {};
     GLsizei mStrides[GLLineThreads::kKinds] = {};
     std::unordered_map<GLShaders::Key, GLuint, GLShaders::Key::Hash> mPrograms;
+    GLMarks mMarks;
 };
 
 } // namespace
+
+void GLMarks::Apply(const GLMarks& last) const {
+    if (*this == last)
+        return;
+    if (isOn != last.isOn)
+        isOn ? glEnable(GL_STENCIL_TEST) : glDisable(GL_STENCIL_TEST);
+    glStencilFunc(function, value, read);
+    glStencilOp(GL_KEEP, GL_KEEP, areWritten ? GL_REPLACE : GL_KEEP);
+}
 
 int GLLineThreads::KindOf(const AVertexFormat& format) {
     const VertexField *colour = format.Field(7), *plane = format.Field(kPlaneUsage);

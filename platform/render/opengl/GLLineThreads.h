@@ -20,6 +20,19 @@
 
 namespace VYR::Devices {
 
+// What the stencil buffer holds for a pixel: whether a line is seen there, and the number of the last thing that was to
+// cover it no more than once.
+struct GLMarks {
+    static constexpr GLint kLine = 128;
+    GLenum function = GL_ALWAYS;
+    GLint value = 0;   // also what is written
+    GLuint read = 255; // bits
+    bool isOn = false, areWritten = false;
+    bool operator==(const GLMarks&) const = default;
+    // From what was set before.
+    void Apply(const GLMarks& last) const;
+};
+
 class GLLineThreads {
 public:
     struct Look {
@@ -29,6 +42,7 @@ public:
         std::array<int, 4> scissor{}; // edges
         bool isCut = false, depthTest = false, depthWrite = false, depthClamp = false;
         GLenum depthFunction = GL_LESS;
+        GLMarks marks;
         bool operator==(const Look&) const = default;
     };
     struct Lines {

@@ -9,6 +9,7 @@
 #include "render/device/ASimpleTexture.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/fragments/LibraryClasses.h"
+#include "render/meshes/MeshEdges.h"
 #include "render/meshes/SeenFaces.h"
 #include "render/meshes/SeenPlanes.h"
 #include "render/meshes/SimpleMesh.h"
@@ -155,8 +156,14 @@ public:
             return Continue;
         ItemDrawer place(context);
         place.Begin(state);
+        const int others = pick->Hits.Count();
         for (const AutoPtr<IRenderItem>& item : state.Items()) {
             if (!item || !item->RenderGeometry())
+                continue;
+            // Who clicks on an outline means the faces and edges along it, if these are there.
+            if (const auto* edges = EdgeTriangles::Behind(item->RenderGeometry());
+                edges && (edges->What() == EdgeTriangles::kGap ||
+                          (edges->What() == EdgeTriangles::kOutline && pick->Hits.Count() > others)))
                 continue;
             if (context.Abort())
                 break;
@@ -286,12 +293,20 @@ void SelectionStage::SortHits(const std::vector<double3>& seen) {
         AutoPtr<IIntersection> Hit;
     };
     std::vector<Place> places;
+    const double2 pixel(2 / std::max(1.0, double(mRegion->WindowWidth())),
+                        2 / std::max(1.0, double(mRegion->WindowHeight())));
+    const float3 &low = mRegion->Corner(0), &high = mRegion->Corner(1);
     std::map<std::pair<int, int>, double> depths; // by layer and plane
     for (int i = 0; i < mHits->Count(); ++i) {
         IIntersection* hit = mHits->Item(i);
         const ARenderNode* node = hit->HitNode();
         const auto* mesh = dynamic_cast<const SimpleMesh*>(hit->Geometry());
         double3 at = seen[static_cast<std::size_t>(i)];
+        // Wide lines are touched beside their middle, and hidden or not where they are touched.
+        if (!hit->IsBody()) {
+            at.x = std::clamp(at.x, low.x * pixel.x - 1, high.x * pixel.x - 1);
+            at.y = std::clamp(at.y, 1 - high.y * pixel.y, 1 - low.y * pixel.y);
+        }
         const int plane = hit->Plane() < 0 ? -1 : mSelection->Planes->Behind(hit->Plane());
         if (plane >= 0 && !hit->IsBody() && mSelection->Planes->HasDepth(plane))
             at.z = mSelection->Planes->DepthAt(plane, at.x, at.y); // before bodies, as it is seen

@@ -83,9 +83,10 @@ GsFacesProxy<Source>::GsFacesProxy(const Source& source, bool autoNormals, GsFac
 
 template <typename Source>
 void GsFacesProxy<Source>::expand(GsDrawableList& drawables) {
-    if (GsPtr<GsTristrip> strip = makeTristrip(m_source, m_autoNormals, m_look, nullptr))
+    const GsPtr<GsTristrip> strip = makeTristrip(m_source, m_autoNormals, m_look, nullptr);
+    if (strip)
         drawables.emplace_back(strip.get());
-    if (GsPtr<GsLinestrip> edges = makeNamedEdges(m_source, m_look))
+    if (const GsPtr<GsLinestrip> edges = makeNamedEdges(m_source, m_look, strip.get()))
         drawables.emplace_back(edges.get());
 }
 

@@ -52,8 +52,9 @@ bool GsGeometryCollector::drawFaces(const Source& faces, bool autoNormals) {
         return false;
     if (target())
         target()->setFlags(kHasFaces | (strip->segmentSet()->segment_colors().empty() ? 0u : uint32_t(kHasFaceColors)));
+    const GsPtr<GsLinestrip> edges = makeNamedEdges(faces, look, strip.get());
     add(strip, look.selectionMarker);
-    if (const GsPtr<GsLinestrip> edges = makeNamedEdges(faces, look))
+    if (edges)
         add(edges, look.selectionMarker);
     return false;
 }

@@ -6,6 +6,7 @@
 #include "drawables/primitives/GsKvUtilities.h"
 #include "drawables/primitives/GsLinestrip.h"
 #include "drawables/primitives/GsLinestripFacetEdges.h"
+#include "drawables/primitives/GsTristrip.h"
 #include "drawables/primitives/KvPointSets.h"
 #include "host/ZxGePoint3d.h"
 #include "host/ZxGiEdgeData.h"
@@ -83,7 +84,7 @@ private:
 };
 
 template <typename Source>
-GsPtr<GsLinestrip> makeEdges(const Source& faces, const GsFaceLook& look) {
+GsPtr<GsLinestrip> makeEdges(const Source& faces, const GsFaceLook& look, GsTristrip* strip) {
     const int64_t* own = faces.edgeData ? faces.edgeData->selectionMarkers() : nullptr;
     if (!own || look.oneMarker)
         return nullptr;
@@ -99,6 +100,8 @@ GsPtr<GsLinestrip> makeEdges(const Source& faces, const GsFaceLook& look) {
     edges->selectionWordB = look.selectionWordB;
     edges->selectionWordC = look.selectionWordC;
     edges->setSegmentMarkers(std::move(markers));
+    if (strip)
+        strip->tristripFlags |= GsTristrip::kNamedEdges;
     return edges;
 }
 
@@ -111,8 +114,12 @@ KV_Segment_Set buildKvEdges(const KvMeshSource& mesh) {
     return EdgeLines(mesh).finish(mesh.rows * mesh.columns, mesh.points);
 }
 
-GsPtr<GsLinestrip> makeNamedEdges(const KvShellSource& shell, const GsFaceLook& look) { return makeEdges(shell, look); }
-GsPtr<GsLinestrip> makeNamedEdges(const KvMeshSource& mesh, const GsFaceLook& look) { return makeEdges(mesh, look); }
+GsPtr<GsLinestrip> makeNamedEdges(const KvShellSource& shell, const GsFaceLook& look, GsTristrip* strip) {
+    return makeEdges(shell, look, strip);
+}
+GsPtr<GsLinestrip> makeNamedEdges(const KvMeshSource& mesh, const GsFaceLook& look, GsTristrip* strip) {
+    return makeEdges(mesh, look, strip);
+}
 
 GsPtr<GsLinestripFacetEdges> makeOwnEdges(const KvShellSource& shell, uint32_t drawFlags) {
     constexpr uint32_t noEdges = GsDrawFlagsAttribute::kFacesAsEdge | GsDrawFlagsAttribute::kFacesAsFill;

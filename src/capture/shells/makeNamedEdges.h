@@ -11,9 +11,10 @@ KV_Segment_Set buildKvEdges(const KvShellSource& shell);
 KV_Segment_Set buildKvEdges(const KvMeshSource& mesh);
 
 /// Those edges, when they have selection markers of their own; null otherwise. The faces draw their
-/// edges as the visual style wants them, so these are there for picks and highlights only. Any thread.
-GsPtr<GsLinestrip> makeNamedEdges(const KvShellSource& shell, const GsFaceLook& look);
-GsPtr<GsLinestrip> makeNamedEdges(const KvMeshSource& mesh, const GsFaceLook& look);
+/// edges as the visual style wants them, so these are there for picks and highlights only, and the strip of the faces,
+/// if there is one, is told. Any thread.
+GsPtr<GsLinestrip> makeNamedEdges(const KvShellSource& shell, const GsFaceLook& look, GsTristrip* strip);
+GsPtr<GsLinestrip> makeNamedEdges(const KvMeshSource& mesh, const GsFaceLook& look, GsTristrip* strip);
 
 /// For styles with isolines, which draw no edges of faces: those edges when the entity colours or hides single ones,
 /// null otherwise. Any thread.

@@ -25,11 +25,12 @@ public:
         kEdgeLooks = 0x1000,    ///< some edges have colours of their own or are hidden
         kCells = 0x2000,        ///< each two triangles are a cell of a net, not a face each
         kBandArcs = 0x4000,     ///< some bands are chords of arcs
+        kNamedEdges = 0x8000,   ///< its edges are there as lines, too, which picks find in place of those that it draws
     };
 
-    /// What only strips that are drawn alike share.
+    /// What only strips that are drawn and picked alike share.
     static constexpr uint32_t kDrawnAlikeFlags =
-        kAlwaysFilled | kWithoutEdges | kLetters | kBands | kCutByHost | kCells;
+        kAlwaysFilled | kWithoutEdges | kLetters | kBands | kCutByHost | kCells | kNamedEdges;
     /// What belongs to the single strip.
     static constexpr uint32_t kNeverMergedFlags =
         kHasParameters | kFollowingColors | kTextured | kEdgeLooks | kBandArcs;

@@ -155,6 +155,7 @@ void GsMainPane::DrawWorlds(ScriptInterpreter& interpreter, PaneContext& frame) 
         m_intersectionEdges = nullptr;
         m_edgeSearch = nullptr;
     }
+    static const UString* const theLines = Intern(L"KeepsLines");
     for (size_t i = 0; i < ObjectManagers().size(); ++i) {
         IWorld* world = ObjectManagers()[i]->World();
         if (!world)
@@ -170,7 +171,12 @@ void GsMainPane::DrawWorlds(ScriptInterpreter& interpreter, PaneContext& frame) 
             context.view->lighting().updateShadowMaps(interpreter, *ObjectManagers()[i], *context.camera,
                                                       context.view->sceneStyle().current().shadowMode,
                                                       std::exchange(m_shadowsOutdated, false));
+        // Hidden edges come last and leave free what is seen of others.
+        const bool keepsLines =
+            m_drawsMainWorld && hasStylizedEdges(context.view->visualStyle(), context.view->sceneStyle());
+        interpreter.DrawContext()->SetVoidAttachment(theLines, keepsLines);
         DrawWorld(interpreter, context, world);
+        interpreter.DrawContext()->SetVoidAttachment(theLines, 0);
         if (m_drawsMainWorld && showsEdges)
             drawIntersectionEdges(interpreter, context, world);
         if (m_drawsMainWorld)

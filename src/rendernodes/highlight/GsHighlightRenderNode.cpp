@@ -15,6 +15,7 @@
 #include "render/lines/StyleEngine.h"
 #include "render/lines/StyleParameters.h"
 #include "render/lines/WideLines.h"
+#include "render/meshes/MeshEdges.h"
 #include "render/meshes/MeshReader.h"
 #include "render/meshes/SimpleMesh.h"
 #include "render/scene/AttributeLODList.h"
@@ -240,7 +241,11 @@ void GsHighlightRenderNode::RealizeNode(ADrawContext& context, TraversalState& s
             add(*item, m_areas.Get());
         plain.erase(areas, plain.end());
     }
-    const Items drawn = m_source->Style() ? styledItems(plain, *m_source->Style(), context, state) : plain;
+    Items drawn = m_source->Style() ? styledItems(plain, *m_source->Style(), context, state) : plain;
+    std::erase_if(drawn, [](const auto& item) {
+        const auto* edges = EdgeTriangles::Behind(item->RenderGeometry());
+        return edges && edges->What() == EdgeTriangles::kGap;
+    });
     if (m_source->Reach() > 0)
         plain = thinLines(drawn); // with the symbols beside them
     for (const Pass& pass : m_passes) {

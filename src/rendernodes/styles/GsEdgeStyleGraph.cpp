@@ -68,16 +68,36 @@ void addStrokes(GsStyleChain& chain, const GsSketch& sketch, uint32_t color = 0)
     brush->Input(Intern(L"strokeColor"))->AsFloat3({rgb[0], rgb[1], rgb[2]});
 }
 
-/// What the chain makes, with that pattern in pixels.
-AutoPtr<StyleGraph> newPatternGraph(const GsAttributeContext& context, GsStyleChain chain, uint32_t pattern,
-                                    const GsSketch& sketch = {}) {
-    addStrokes(chain, sketch);
-    chain.add(L"SymbolizationFragment");
-    chain.add(L"LineWeightFragment");
-    AutoPtr<StyleGraph> graph = chain.toGraph();
-    if (LineStyle* style = acquireLineStyle(context, kDashesOnScreen, linePatternOf(pattern).name, 1); graph && style)
-        graph->Input(StyleParameters::LineStyle)->AsCountedObject(style);
-    return graph;
+void setPen(StyleFragment* fragment, LineStroke* pen) {
+    if (!fragment || !pen)
+        return;
+    fragment->Input(StyleParameters::LineStroke)->AsCountedObject(pen);
+    fragment->Input(StyleParameters::GetEffectInstFromStroke)->AsBool(pen->LineColor() != 0);
+}
+
+/// What the chain makes as strokes with that pattern in pixels. Without a pen lines stay thin.
+void addPattern(const GsAttributeContext& context, GsStyleChain& chain, uint32_t pattern, const GsSketch& sketch,
+                LineStroke* pen) {
+    addStrokes(chain, sketch, pen ? pen->LineColor() : 0);
+    StyleFragment* dashes = chain.add(L"SymbolizationFragment");
+    if (LineStyle* style = acquireLineStyle(context, kDashesOnScreen, linePatternOf(pattern).name, 1); dashes && style)
+        dashes->Input(StyleParameters::LineStyle)->AsCountedObject(style);
+    setPen(dashes, pen);
+    setPen(chain.add(L"LineWeightFragment"), pen);
+}
+
+/// Finds edges sharper than the crease, or outlines: all, or those that such edges run along or don't.
+StyleFragment* addEdges(GsStyleChain& chain, float crease, bool areOutlines, int outlineKind) {
+    StyleFragment* edges = chain.add(L"GetEdgeFragment");
+    if (!edges)
+        return nullptr;
+    const bool hasCrease = !areOutlines && crease < kNoCrease;
+    edges->Input(Intern(L"getFeatureEdges"))->AsBool(hasCrease);
+    edges->Input(Intern(L"includeHangingEdges"))->AsBool(hasCrease);
+    edges->Input(Intern(L"getContours"))->AsBool(areOutlines);
+    edges->Input(Intern(L"creaseAngle"))->AsFloat(hasCrease || outlineKind ? crease : -1);
+    edges->Input(Intern(L"contourKind"))->AsInt(outlineKind);
+    return edges;
 }
 
 bool hasFacetEdges(const GsAttributeContext& context) {
@@ -134,8 +154,11 @@ AutoPtr<StyleGraph> GsEdgeStyleGraphs::intersectionGraphFor(GsAttributeContext& 
     if (m_intersectionGraphs.size() >= kMostGraphs)
         m_intersectionGraphs.clear();
     AutoPtr<StyleGraph>& graph = m_intersectionGraphs[look];
-    if (!graph)
-        graph = newPatternGraph(context, {}, look.pattern, look.sketch);
+    if (!graph) {
+        GsStyleChain chain;
+        addPattern(context, chain, look.pattern, look.sketch, nullptr);
+        graph = chain.toGraph();
+    }
     return graph;
 }
 
@@ -147,28 +170,25 @@ AutoPtr<StyleGraph> GsEdgeStyleGraphs::hiddenEdgeGraphFor(GsAttributeContext& co
         .color = context.hasHiddenEdgeColor() ? packColor(context.hiddenEdgeColor(), context.edgeStyleScale()) : 0,
         .pattern = style.prop11Pattern,
         .crease = float(style.prop13Angle),
+        .outlines = context.hasSilhouettes() && context.haloGap() < 1,
         .sketch = GsSketch::of(context)};
     if (!style.prop14Bit64)
         look.sketch.strokes = 1;
     if (const auto known = m_hiddenGraphs.find(look); known != m_hiddenGraphs.end())
         return known->second;
     GsStyleChain chain;
-    StyleFragment* edges = chain.add(L"GetEdgeFragment");
-    if (!edges)
-        return nullptr;
-    const bool hasCrease = look.crease < 180;
-    edges->Input(Intern(L"getFeatureEdges"))->AsBool(hasCrease);
-    edges->Input(Intern(L"includeHangingEdges"))->AsBool(hasCrease);
-    edges->Input(Intern(L"getContours"))->AsBool(context.hasSilhouettes());
-    edges->Input(Intern(L"creaseAngle"))->AsFloat(hasCrease ? look.crease : -1);
-    const AutoPtr<StyleGraph> graph = newPatternGraph(context, chain, look.pattern, look.sketch);
+    if (StyleFragment* edges = addEdges(chain, look.crease, false, 0)) {
+        edges->Input(Intern(L"getContours"))->AsBool(look.outlines);
+        // On a round body its outline would be hidden by the body itself.
+        edges->Input(Intern(L"contourBeside"))->AsFloat(0.5f);
+    }
+    const AutoPtr<LineStroke> pen = new LineStroke;
+    pen->LineColor(look.color);
+    pen->DeviceWidth(1);
+    addPattern(context, chain, look.pattern, look.sketch, pen.Get());
+    const AutoPtr<StyleGraph> graph = chain.toGraph();
     if (!graph)
         return nullptr;
-    const AutoPtr<LineStroke> stroke = new LineStroke;
-    stroke->LineColor(look.color);
-    stroke->DeviceWidth(1);
-    graph->Input(StyleParameters::LineStroke)->AsCountedObject(stroke.Get());
-    graph->Input(StyleParameters::GetEffectInstFromStroke)->AsBool(look.color != 0);
     StyleFragment::BuildCacheDependency(graph.Get());
     if (m_hiddenGraphs.size() >= kMostGraphs)
         m_hiddenGraphs.clear();
@@ -179,18 +199,14 @@ void GsEdgeStyleGraphs::addLines(StyleGraph& graph, const Look& look, Lines line
     const bool contours = lines != kEdges, isGap = contours && look.halo;
     const Pen& pen = contours ? look.silhouette : look.edge;
     GsStyleChain chain;
-    if (StyleFragment* edges = chain.add(L"GetEdgeFragment")) {
-        const bool hasCrease = !contours && look.crease < kNoCrease;
-        const bool isPart = lines == kRoundContours || lines == kSharpContours;
-        edges->Input(Intern(L"getFeatureEdges"))->AsBool(hasCrease);
-        edges->Input(Intern(L"includeHangingEdges"))->AsBool(hasCrease);
-        edges->Input(Intern(L"getContours"))->AsBool(contours);
-        edges->Input(Intern(L"creaseAngle"))->AsFloat(hasCrease || isPart ? look.crease : -1);
-        edges->Input(Intern(L"contourKind"))->AsInt(isPart ? lines : 0);
+    const bool isPart = lines == kRoundContours || lines == kSharpContours;
+    if (StyleFragment* edges = addEdges(chain, look.crease, contours, isPart ? lines : 0))
         // A gap is cut into what lies behind the body, not into the body. An outline covers the edges that it runs
         // along.
-        edges->Input(Intern(L"contourDepthBias"))->AsFloat(isGap ? pen.width / 2 : contours ? -1 : 0);
-    }
+        edges->Input(Intern(L"contourDepthBias"))
+            ->AsFloat(isGap      ? pen.width / 2
+                      : contours ? -std::max(1.0f, look.edge.width / 2)
+                                 : 0);
     GsSketch sketch = look.sketch;
     if (contours)
         sketch.overhang = 0; // silhouettes of round bodies have no corners
@@ -207,15 +223,9 @@ void GsEdgeStyleGraphs::addLines(StyleGraph& graph, const Look& look, Lines line
         stroke->LineWeight(std::max(pen.width, 2.0f));
         stroke->Beside(-std::max(pen.width, 0.5f) / 2);
     }
-    const auto setPen = [&](StyleFragment* fragment) {
-        if (!fragment)
-            return;
-        fragment->Input(StyleParameters::LineStroke)->AsCountedObject(stroke.Get());
-        fragment->Input(StyleParameters::GetEffectInstFromStroke)->AsBool(true);
-    };
     if (!sketch.isPlain())
-        setPen(chain.add(L"SymbolizationFragment"));
-    setPen(chain.add(L"LineWeightFragment"));
+        setPen(chain.add(L"SymbolizationFragment"), stroke.Get());
+    setPen(chain.add(L"LineWeightFragment"), stroke.Get());
     chain.appendTo(graph);
 }
 

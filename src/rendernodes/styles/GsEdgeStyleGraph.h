@@ -56,6 +56,7 @@ private:
         uint32_t color = 0; ///< 0xAARRGGBB; 0 for that of the edges
         uint32_t pattern = 0;
         float crease = 0; ///< least angle between two faces whose edge shows, in degrees
+        bool outlines = false;
         GsSketch sketch;
         auto operator<=>(const HiddenLook&) const = default;
     };
