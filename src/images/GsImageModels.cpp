@@ -1,6 +1,5 @@
 #include "images/GsImageModels.h"
 
-#include "host/ZxGeClipBoundary2d.h"
 #include "host/ZxGiImageBGRA32.h"
 #include "images/GsImvoImage.h"
 #include "images/ZxGiImageFill.h"
@@ -13,11 +12,10 @@ namespace {
 
 double3 toDouble3(const auto& value) { return {value.x, value.y, value.z}; }
 
-/// Finds out which pixel, counted from the upper left one, lies at a point of the plane.
-class PixelGrid {
+/// Finds out where on a picture a point of its plane lies: from (0, 0), the lower left corner, to (1, 1).
+class PictureGrid {
 public:
-    PixelGrid(const double3& origin, const double3& u, const double3& v, int width, int height)
-        : m_origin(origin), m_width(width), m_height(height) {
+    PictureGrid(const double3& origin, const double3& u, const double3& v) : m_origin(origin) {
         // The axes need not be perpendicular.
         const double uu = Dot(u, u), vv = Dot(v, v), uv = Dot(u, v), det = uu * vv - uv * uv;
         if (det > 0) {
@@ -25,14 +23,13 @@ public:
             m_alongV = (v * uu - u * uv) * (1 / det);
         }
     }
-    ZxGePoint2d at(const ZxGePoint3d& place) const {
+    KV_Point_D at(const ZxGePoint3d& place) const {
         const double3 from = toDouble3(place) - m_origin;
-        return {Dot(from, m_alongU) * m_width - 0.5, (1 - Dot(from, m_alongV)) * m_height - 0.5};
+        return {Dot(from, m_alongU), Dot(from, m_alongV), 0};
     }
 
 private:
     double3 m_origin, m_alongU, m_alongV;
-    double m_width, m_height;
 };
 
 } // namespace
@@ -54,8 +51,23 @@ AutoPtr<Image<double>> newImageOnPlane(const ZxGePoint3d& origin, const ZxGeVect
     return new Image<double>(plane.Get(), look.Get());
 }
 
-AutoPtr<VYR::Tessaro::RasterImage<double>> newRasterImage(const QOR::ZxGiImageFill& fill,
-                                                          std::span<const ZxGePoint3d> boundary,
+KV_Contour_Set seenOfPicture(const QOR::ZxGiImageFill& fill, std::span<const ZxGePoint3d> boundary) {
+    constexpr KV_Point_D corners[] = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}};
+    const KV_Contour_Set whole(new KV_Contour_Set_Data({4}, {std::begin(corners), std::end(corners)}));
+    if (boundary.empty())
+        return whole;
+    ZxGePoint3d origin;
+    ZxGeVector3d u, v, normal;
+    fill.mapper.transform().getCoordSystem(origin, u, v, normal);
+    const PictureGrid grid(toDouble3(origin), toDouble3(u), toDouble3(v));
+    std::vector<KV_Point_D> loop;
+    for (const ZxGePoint3d& point : boundary)
+        loop.push_back(grid.at(point));
+    return whole->process(fill.rasterFlag ? KV_CONTOUR_DIFFERENCE : KV_CONTOUR_INTERSECTION,
+                          KV_Contour_Set_Data({uint32_t(loop.size())}, loop));
+}
+
+AutoPtr<VYR::Tessaro::RasterImage<double>> newRasterImage(const QOR::ZxGiImageFill& fill, const KV_Contour_Set& seen,
                                                           GsImageHelper::GsImvoImage& pixels) {
     const int width = pixels.Width(), height = pixels.Height();
     if (width <= 0 || height <= 0)
@@ -75,27 +87,5 @@ AutoPtr<VYR::Tessaro::RasterImage<double>> newRasterImage(const QOR::ZxGiImageFi
     look->Fade(fill.fade);
     look->mTransparent = fill.displayMode == QOR::ZxGiImageFill::kTransparent;
 
-    ZxArray<ZxGePoint2d> clip;
-    const PixelGrid grid(origin, u, v, width, height);
-    for (const ZxGePoint3d& point : boundary)
-        clip.append(grid.at(point));
-    if (fill.rasterFlag && !clip.isEmpty()) {
-        ZxArray<ZxGePoint2d> whole, rest;
-        for (const ZxGePoint2d& end :
-             {ZxGePoint2d(0, 0), ZxGePoint2d(width, 0), ZxGePoint2d(width, height), ZxGePoint2d(0, height)})
-            whole.append(end + ZxGeVector2d(-0.5, -0.5)); // pixels are counted from their middles
-        // A boundary that reached the edges of the picture would leave an outline that touches itself, which can't be
-        // cut into triangles reliably.
-        const double gap = 1e-9 * std::max(width, height);
-        ZxArray<ZxGePoint2d> hole;
-        ZxGeClipBoundary2d({gap - 0.5, gap - 0.5}, {width - 0.5 - gap, height - 0.5 - gap}).clipPolygon(clip, hole);
-        decomposeInvertedClip(hole, whole, rest);
-        if (!rest.isEmpty())
-            rest.append(ZxGePoint2d(rest[0]));
-        clip = rest;
-    }
-    std::vector<double2> points;
-    for (const ZxGePoint2d& point : clip)
-        points.emplace_back(point.x, point.y);
-    return new VYR::Tessaro::RasterImage<double>(plane.Get(), look.Get(), std::move(points));
+    return new VYR::Tessaro::RasterImage<double>(plane.Get(), look.Get(), seen);
 }

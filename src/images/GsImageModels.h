@@ -19,7 +19,9 @@ class ZxGiImageFill;
 /// With a copy of the pixels, whose bottom row comes first.
 VYR::Objects::AutoPtr<VYR::Objects::Image<double>> newImageOnPlane(const ZxGePoint3d& origin, const ZxGeVector3d& u,
                                                                    const ZxGeVector3d& v, const ZxGiImageBGRA32& image);
-/// The boundary's points lie in the picture's plane. The pixels stay where they are: nodes read them tile by tile.
-VYR::Objects::AutoPtr<VYR::Tessaro::RasterImage<double>> newRasterImage(const QOR::ZxGiImageFill& fill,
-                                                                        std::span<const ZxGePoint3d> boundary,
-                                                                        GsImageHelper::GsImvoImage& pixels);
+/// Loops around what a boundary in its plane leaves of a picture, from (0, 0), the lower left corner, to (1, 1).
+/// Without a boundary that is all, and null when nothing is left.
+KV_Contour_Set seenOfPicture(const QOR::ZxGiImageFill& fill, std::span<const ZxGePoint3d> boundary);
+/// The pixels stay where they are: nodes read them tile by tile.
+VYR::Objects::AutoPtr<VYR::Tessaro::RasterImage<double>>
+newRasterImage(const QOR::ZxGiImageFill& fill, const KV_Contour_Set& seen, GsImageHelper::GsImvoImage& pixels);

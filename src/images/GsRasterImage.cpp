@@ -76,15 +76,14 @@ void GsRasterImage::takeFrom(const ZxDbRasterImage& entity) {
         entity.isSet(ZxDbRasterImage::kTransparent) ? QOR::ZxGiImageFill::kTransparent : QOR::ZxGiImageFill::kOpaque;
     const bool isCut = entity.isSet(ZxDbRasterImage::kClip);
     m_fill.rasterFlag = isCut && entity.isClipInverted();
-    if (isCut)
-        cutAt(entity.clipBoundary());
+    cutAt(isCut ? entity.clipBoundary() : Points());
 }
 
 void GsRasterImage::cutAt(std::span<const ZxGePoint3d> boundary) {
-    m_boundary.assign(boundary.begin(), boundary.end());
-    if (m_boundary.empty())
+    m_seen = seenOfPicture(m_fill, boundary);
+    if (boundary.empty())
         return;
-    Points closed = m_boundary;
+    Points closed(boundary.begin(), boundary.end());
     closed.push_back(ZxGePoint3d(closed.front()));
     m_outline = acquirePolyline(drawFlags);
     m_outline->setPoints(uint32_t(closed.size()), closed.data());
@@ -121,13 +120,13 @@ GsPtr<GsRasterImage> GsRasterImage::initFromPixels(const QOR::ZxGiImageFill& fil
                                                    uint32_t drawFlags) {
     const GsPtr<GsRasterImage> made(new GsRasterImage(drawFlags));
     made->m_fill = fill;
+    made->m_fill.mapper.setTransform(modelMatrix * fill.mapper.transform());
     const Opened<ZxDbRasterImage> source(entity);
     if (!source)
         return made;
     made->takeFrom(*source);
     if (auto* image = dynamic_cast<ZxDbImage*>(&*source))
         made->m_fill.image = pixelsOf(*image, fill.mapper, pixelMatrix);
-    made->m_fill.mapper.setTransform(modelMatrix * fill.mapper.transform());
     return made;
 }
 
@@ -139,19 +138,30 @@ GsPtr<GsRasterImage> GsRasterImage::initFromImage(const QOR::ZxGiImageFill& fill
     return made;
 }
 
+template <typename Visit>
+void GsRasterImage::forEachLoop(Visit visit) const {
+    if (!m_seen)
+        return;
+    ZxGePoint3d origin;
+    ZxGeVector3d u, v, normal;
+    m_fill.mapper.transform().getCoordSystem(origin, u, v, normal);
+    const KV_Point_D* point = m_seen->points();
+    for (int i = 0; i < m_seen->loop_count(); ++i) {
+        Points loop;
+        for (const KV_Point_D* const end = point + m_seen->counts()[i]; point < end; ++point)
+            loop.push_back(origin + u * point->x + v * point->y);
+        visit(loop);
+    }
+}
+
 GsPtr<GsLinestrip> GsRasterImage::border() const {
     Points ends;
-    const auto add = [&](std::span<const ZxGePoint3d> loop) {
+    forEachLoop([&](const Points& loop) {
         for (size_t i = 0; i < loop.size(); ++i)
             ends.insert(ends.end(), {loop[i], loop[(i + 1) % loop.size()]});
-    };
-    add(m_boundary);
-    if (m_boundary.empty() || m_fill.rasterFlag) {
-        ZxGePoint3d origin;
-        ZxGeVector3d u, v, normal;
-        m_fill.mapper.transform().getCoordSystem(origin, u, v, normal);
-        add(Points{origin, origin + u, origin + u + v, origin + v});
-    }
+    });
+    if (ends.empty())
+        return {};
     GsPtr<GsLinestrip> lines = makeLineSegments(uint32_t(ends.size()), ends.data(), drawFlags);
     lines->primitiveFlags = kSelectionOnly | kOutline;
     return lines;
@@ -161,16 +171,10 @@ void GsRasterImage::accept(GsVisitor& visitor) { visitor.visitRasterImage(*this)
 
 void GsRasterImage::computeBounds(GsBounds& bounds) const {
     bounds.clear();
-    if (m_boundary.size() >= 3 && !m_fill.rasterFlag) {
-        for (const ZxGePoint3d& point : m_boundary)
+    forEachLoop([&](const Points& loop) {
+        for (const ZxGePoint3d& point : loop)
             bounds.add(point.x, point.y, point.z);
-        return;
-    }
-    ZxGePoint3d origin;
-    ZxGeVector3d u, v, normal;
-    m_fill.mapper.transform().getCoordSystem(origin, u, v, normal);
-    for (const ZxGePoint3d& corner : {origin, origin + u, origin + v, origin + u + v})
-        bounds.add(corner.x, corner.y, corner.z);
+    });
 }
 
 const GsRasterImage::Picture& GsRasterImage::pictureIn(GsImageHelper::GsImvoImage::Rgb ink,
@@ -193,6 +197,6 @@ const GsRasterImage::Picture& GsRasterImage::pictureIn(GsImageHelper::GsImvoImag
     // The colours of earlier builds are rarely asked for again.
     if (m_pictures.size() >= 4)
         m_pictures.clear();
-    m_pictures.push_back({pixels, newRasterImage(m_fill, m_boundary, *pixels)});
+    m_pictures.push_back({pixels, newRasterImage(m_fill, m_seen, *pixels)});
     return m_pictures.back();
 }

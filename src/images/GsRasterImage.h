@@ -52,6 +52,7 @@ public:
     /// Around what is seen, as plots show it; null when the picture isn't cut.
     GsPolyline* outline() const { return m_outline.get(); }
     /// Lines around all that is seen of the picture, for picks and highlights only: a lit picture would be hard to see.
+    /// Null when nothing is.
     GsPtr<GsLinestrip> border() const;
 
 private:
@@ -59,9 +60,12 @@ private:
     ~GsRasterImage() override;
     void takeFrom(const ZxDbRasterImage& entity);
     void cutAt(std::span<const ZxGePoint3d> boundary);
+    /// For each loop around what is seen.
+    template <typename Visit>
+    void forEachLoop(Visit visit) const;
 
     QOR::ZxGiImageFill m_fill;
-    Points m_boundary;
+    KV_Contour_Set m_seen;
     GsPtr<GsPolyline> m_outline;
     uint64_t m_definitionId = 0;
     int64_t m_registryKey = 0;

@@ -98,6 +98,8 @@ TEST_P(RasterImages, showOnlyWhatTheirBoundaryLeaves) {
     EXPECT_EQ(pixel(60, 13), 0xFFFFFFu);
     for (const auto& [x, y] : {std::pair(15, 75), {5, 40}, {15, 5}, {70, 45}})
         EXPECT_EQ(pixel(x, y), kBackground) << x << ' ' << y;
+    EXPECT_FALSE(point(15, 70).empty());
+    EXPECT_TRUE(point(5, 70).empty()) << "on the boundary, beside the picture";
 }
 
 /// Users draw boundaries up to the edges of a scan and beyond.
@@ -117,6 +119,15 @@ TEST_P(RasterImages, loseWhatAnInvertedBoundaryCoversUpToTheirEdges) {
         for (const auto& [x, y] : {std::pair(20, 70), {50, 65}, {75, 80}, {24, 64}})
             EXPECT_NE(pixel(x, y), kBackground) << x << ' ' << y;
     }
+    // In on one side and out again, twice.
+    image->setClipBoundary(
+        {{30, -20, 0}, {40, -20, 0}, {40, 50, 0}, {60, 50, 0}, {60, -20, 0}, {70, -20, 0}, {70, 60, 0}, {30, 60, 0}});
+    image->changed();
+    draw();
+    for (const auto& [x, y] : {std::pair(35, 30), {65, 35}, {50, 55}})
+        EXPECT_EQ(pixel(x, y), kBackground) << x << ' ' << y;
+    for (const auto& [x, y] : {std::pair(50, 40), {25, 30}, {80, 40}, {50, 70}})
+        EXPECT_NE(pixel(x, y), kBackground) << x << ' ' << y;
     image->setClipBoundary({{-50, -50, 0}, {200, -50, 0}, {200, 200, 0}, {-50, 200, 0}});
     image->changed();
     draw();

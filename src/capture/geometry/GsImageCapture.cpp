@@ -29,10 +29,13 @@ bool GsGeometryCollector::image(const ZxGiImageBGRA32& image, const ZxGePoint3d&
 
 void GsGeometryCollector::addPicture(const GsPtr<GsRasterImage>& picture) {
     add(GsPtr<GsGeometry>(picture.get()));
+    const GsPtr<GsLinestrip> border = picture->border();
+    if (!border)
+        return;
     // Nothing of it shows: picks would find the picture as far beside it as the entity's lines are wide.
     const uint32_t flags = traits().drawFlags();
     traits().setDrawFlags(flags | GsDrawFlagsAttribute::kNoLineWeight);
-    add(GsPtr<GsGeometry>(picture->border().get()));
+    add(GsPtr<GsGeometry>(border.get()));
     traits().setDrawFlags(flags);
 }
 
