@@ -552,7 +552,7 @@ bool updateShadowMapParameters(AVirtualDevice& device, ATarget& map, VYR::Graphi
                         properties.ShadowViewTransform() == camera.ViewMatrix() && properties.ShadowRange() == range;
     SBox2 part;
     if (isPart) {
-        const double reach = 1 + LineStroke::Widest() / 2 + (isSoft ? softness : 0);
+        const double reach = 1 + PenWidth::Widest() / 2 + (isSoft ? softness : 0);
         part = computeShadowedPart(*scene.changes, toMap, map.Width(), reach);
         if (part == SBox2())
             return true;

@@ -248,6 +248,7 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
         computeBounds(true);
     else
         outdateBoundsOfParents();
+    outdateBoundsAbove(view);
     if (globals.breaks() != breaks)
         invalidateSelf(0); // what the user's break has left out comes with the next frame
 }
@@ -558,6 +559,7 @@ void GsStdGenericNode::consume(GsViewState& view, GsRegenPacket& packet, GsNodeD
     if (hasViewportDraw())
         consumeViewportList(view, packet);
     computeBounds();
+    outdateBoundsAbove(view);
 }
 
 void GsStdGenericNode::consumeViewportList(GsViewState& view, const GsRegenPacket& packet) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/GsChangeCounter.h"
 #include "common/GsDoor.h"
 #include "common/GsPtr.h"
 #include "common/GsRefCounted.h"
@@ -182,7 +183,7 @@ public:
     /// Of the latest change to what the model shows; moving it as a whole is none.
     uint64_t contentStamp() const { return m_contentStamp; }
     /// A view has shown all that had changed by then.
-    void noteShown(uint64_t stamp) { m_knownExchange = stamp; }
+    void noteShown(uint64_t stamp) { m_knownMove = stamp; }
     uint64_t transformStamp() const { return m_transformStamp; }
     uint32_t viewMode() const { return m_viewMode; }
     bool storedFlag() const { return m_storedFlag != 0; }
@@ -253,7 +254,8 @@ private:
     std::set<ZxDbObjectId> m_erasedLooks;                               // layers, styles, images... that may come back
     std::multimap<ZxDbObjectId, GsHandleTo<GsNode>> m_erasedReferences; // from what may come back to what named it
     std::set<const ZxDbDatabase*> m_otherDrawings;                      // that something shown belongs to
-    uint64_t m_knownExchange = 0; // stamp of the latest in a drawing order that it was told of or may have shown
+    /// Stamp of the latest move in a drawing order that it was told of or may have shown.
+    uint64_t m_knownMove = GsChangeCounter::next();
     bool m_dimmingExclusionMarked = false;
     uint8_t m_highlightFlag;
     GsVisualStyle m_visualStyle;

@@ -281,7 +281,7 @@ void GsModel::notifyViewsOfChange(GsNode& parent, GsNode& node, GsChangeRecord::
                 view.dropPendingChanges(&node, this);
             continue;
         }
-        if (bounds && m_renderType == kMain)
+        if (bounds && (m_renderType == kMain || change == GsChangeRecord::kErased))
             widen(view.updateRect(), projectBoundsToView(view, *bounds));
         if (state.changes.size() > kMaxPendingChanges) {
             view.invalidateRenderType(m_renderType, 1);
@@ -405,9 +405,13 @@ void GsModel::reorderChild(ZxGiDrawable* child, ZxGiDrawable* anchor, ZxGiDrawab
             applyModification(*parent, nullptr, 3);
         return;
     }
+    uint64_t knownToAll = m_knownMove;
+    for (const GsModel* model : modelsOfDrawing())
+        if (model->m_renderType == kMain)
+            knownToAll = std::min(knownToAll, model->m_knownMove);
     if (!GsBlockOrder::of(parent->id())
              .apply({child->id(), anchor ? anchor->id() : ZxDbObjectId(), mode},
-                    static_cast<ZxDbBlockTableRecord&>(*parent), m_knownExchange) ||
+                    static_cast<ZxDbBlockTableRecord&>(*parent), m_knownMove, knownToAll) ||
         !parentNode || (!childNode && !(mode == GsContainer::kSwap && anchorNode)))
         return;
     leaveMergedShapes(childNode);

@@ -278,7 +278,7 @@ void GsStdGenericNode::addChild(GsNode& node) {
         invalidateSelf(0);
     } else if (GsContainer* container = childContainer()) {
         container->addChild(&node);
-        setFlag2(GsNodeFlag2::kBoundsStale);
+        outdateBounds();
     }
 }
 
@@ -287,7 +287,7 @@ void GsStdGenericNode::removeChild(GsNode& node) {
         invalidateSelf(0);
     else if (GsContainer* container = childContainer()) {
         container->removeChild(&node);
-        setFlag2(GsNodeFlag2::kBoundsStale);
+        outdateBounds();
     }
 }
 
@@ -377,6 +377,13 @@ void GsStdGenericNode::outdateBoundsOfParents() {
         if (parent && parent->isKindOf(GsDrawableType::StdGenericNode))
             static_cast<GsStdGenericNode*>(parent)->outdateBounds();
     }
+}
+
+/// What has no place in the view, or none any more, knows by the walk alone who holds it.
+void GsStdGenericNode::outdateBoundsAbove(const GsViewState& view) {
+    const GsNodeInstance* above = view.traits().instanceAboveNew(*this);
+    if (above && above->node() && above->node()->isKindOf(GsDrawableType::StdGenericNode))
+        static_cast<GsStdGenericNode*>(above->node())->outdateBounds();
 }
 
 void GsStdGenericNode::outdateBounds() {

@@ -127,6 +127,7 @@ private:
     void measureResults(bool areJustRecorded = false);
     /// The nodes that this one is part of have to measure anew.
     void outdateBoundsOfParents();
+    void outdateBoundsAbove(const GsViewState& view);
     /// Takes over what the entity says about itself. False when nothing of it is to be recorded.
     bool applyAttributeFlags(uint32_t attributeFlags, GsViewState& view);
     void setEntityClass(const GsEntityClass& entityClass);

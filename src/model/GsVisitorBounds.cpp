@@ -12,10 +12,9 @@ void GsVisitorBounds::visitNode(GsNode& node) {
 }
 
 void GsVisitorBounds::visitStdGenericNode(GsNode& node) {
-    if (m_depth > 0 || !node.isValid()) {
-        visitNode(node);
+    visitNode(node); // with what it draws itself, as previews do
+    if (m_depth > 0 || !node.isValid())
         return;
-    }
     ++m_depth;
     auto& generic = static_cast<GsStdGenericNode&>(node);
     if (GsDrawable* children = generic.children())

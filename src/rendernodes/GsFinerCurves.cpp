@@ -38,7 +38,7 @@ AutoPtr<SimpleMesh> GsFinerCurves::meshFor(SimpleMesh& mesh, SimpleMesh* last, c
         (shown.Get() == &mesh && ViewFrustum::OfPicture(context, all).MostPixels(all, largest) <= kPlain))
         return shown;
 
-    const ViewFrustum view(context, LineStroke::Widest() / 2);
+    const ViewFrustum view(context, PenWidth::Widest() / 2);
     const std::vector<GsRecordedShapes::Part>& parts = m_shapes->parts();
     const std::vector<GsRecordedShapes::Part>& before =
         static_cast<const GsFinerCurves*>(of(*shown))->m_shapes->parts();

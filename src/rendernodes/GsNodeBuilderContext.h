@@ -21,3 +21,5 @@ struct GsNodeBuilderContext {
 GsNodeBuilderContext& nodeBuilderContext(GsViewState& view);
 /// Those of a model that goes. Whoever still draws with one keeps it.
 void releaseLineStyles(const std::set<uint64_t>& styleGraphKeys, const std::set<uint64_t>& lineStyleKeys);
+/// What shows lines keeps its own. The others' pens mustn't count any more (PenWidth).
+void releaseStyleGraphs();

@@ -50,6 +50,11 @@ void releaseLineStyles(const std::set<uint64_t>& styleGraphKeys, const std::set<
         VYR::Devices::Sys::Caches()->LineStyles()->Remove(key);
 }
 
+void releaseStyleGraphs() {
+    if (theBuilderContext)
+        theBuilderContext->styleGraphs.releaseAll();
+}
+
 uint32_t computeRenderFlags(GsAttributeContext& context, bool withPersistence) {
     const auto isMarker = [](uint32_t flags) { return flags == 2 || flags == 3; };
     uint32_t flags = context.selectionFlags() == 1 ? kNodeUnselectable : 0;

@@ -10,6 +10,7 @@
 #include "rendernodes/GsNodeConfiguration.h"
 #include "rendernodes/GsPrimitiveNodes.h"
 #include "rendernodes/styles/GsClippingStyleGraph.h"
+#include "rendernodes/styles/GsNodeStyleId.h"
 #include "rendernodes/styles/GsStockEffects.h"
 #include "rendernodes/updateInPlace.h"
 #include "scene/GsInstance.h"
@@ -64,6 +65,7 @@ AutoPtr<SingleTextNode> createTextNode(GsNodeBuilderContext& builder, GsAttribut
     node->mFlags |= computeRenderFlags(context, true) | kTextFlags | KeepApart;
     applyRasterizerStateOverride(builder, *node, context, false);
     setLayerIdAttachment(*node, context.layerId());
+    setNodeStyleId(*node, context);
     applyClippingStyleGraph(*node, context);
     return node;
 }

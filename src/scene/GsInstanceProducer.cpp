@@ -59,20 +59,30 @@ void GsInstanceProducer::findOrCreateInstance(GsViewState& view, bool replaceSta
 }
 
 GsInstance* GsInstanceProducer::acquireInstance(GsViewState& view, bool keepStaleNode, uint32_t& staleMask) {
-    GsNodeInstance* owner = view.traits().currentInstance();
+    GsInstanceStackEntry& walked = view.traits().instances().back();
+    GsNodeInstance* const owner = walked.instance;
     GsInstance* instance = findInstance(owner);
     const GsViewWalk& walk = view.walk();
+    // An entity that draws anew keeps the blocks that it inserts: what lay below them stays there.
+    const auto insert = [&] {
+        walked.checkHint();
+        owner->insertLeafBehind(instance, walked.visited, walked.lastChild);
+    };
     if (!instance) {
         const bool shown = view.traits().bundle().common().layerState.value & GsAttributeBundle::kShown;
         if (!shown || walk.isRolloverOff())
             return nullptr;
         instance = new GsInstance(this, owner, selectDrawKind(*owner, *this), 0);
-        // An entity that draws anew keeps the blocks that it inserts: what lay below them stays there.
-        GsInstanceStackEntry& walked = view.traits().instances().back();
-        walked.checkHint();
-        owner->insertLeafBehind(instance, walked.visited, walked.lastChild);
+        insert();
         insertInstance(instance);
+        walked.hasNewLeaf = true;
         return instance;
+    }
+    if (walked.hasNewLeaf) { // of a part whose layer was hidden so far
+        instance->markStale(false);
+        instance->owner->unlinkLeaf(instance);
+        instance->sceneOrder = 0;
+        insert();
     }
     if (instance->has(GsInstance::kAttached)) {
         staleMask = view.traits().changedAttributeGroups(instance->reads, instance->stamp);

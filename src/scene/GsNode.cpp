@@ -268,19 +268,37 @@ GsNodeInstance* GsNode::findInstance(const GsNodeInstance& parent) const {
 }
 
 GsNodeInstance* GsNode::findInstanceForPath(const GsViewState& view, const std::vector<GsNode*>& path) const {
-    const auto fits = [&](const GsNodeInstance* instance) {
-        for (auto node = path.rbegin(); node != path.rend(); ++node, instance = instance->parent())
-            if (!instance || instance->node() != *node)
-                return false;
-        if (path.empty() || !instance || !instance->node())
-            return true;
-        // Hosts may name what stands in a root without naming the root.
-        return path.size() == 1 && (!instance->parent() || !instance->parent()->node());
+    const auto isUnnamed = [](const GsNodeInstance* step) {
+        return step && step->node() && step->node()->objectId().isNull();
     };
-    for (GsNodeInstance* instance : m_imp->instances)
-        if (instance->view() == &view && fits(instance))
-            return instance;
-    return nullptr;
+    // Paths name no drawables of the host's own. Answers how many of them the way passes; -1: it is another one.
+    const auto follow = [&](const GsNodeInstance* step) {
+        int unnamed = 0;
+        for (auto node = path.rbegin(); node != path.rend(); ++node, step = step->parent()) {
+            for (; isUnnamed(step) && step->node() != *node; step = step->parent())
+                ++unnamed;
+            if (!step || step->node() != *node)
+                return -1;
+        }
+        for (; isUnnamed(step); step = step->parent())
+            ++unnamed;
+        // Hosts may name what stands in a root without naming the root.
+        const bool isWhole = path.empty() || !step || !step->node() ||
+                             (path.size() == 1 && (!step->parent() || !step->parent()->node()));
+        return isWhole ? unnamed : -1;
+    };
+    GsNodeInstance* found = nullptr;
+    int fewest = 0;
+    for (GsNodeInstance* instance : m_imp->instances) {
+        const int unnamed = instance->view() == &view ? follow(instance) : -1;
+        if (unnamed < 0 || (found && unnamed >= fewest))
+            continue;
+        found = instance;
+        fewest = unnamed;
+        if (unnamed == 0)
+            break;
+    }
+    return found;
 }
 
 void GsNode::reportTo(GsTraversalRequest& request, uint8_t inside) {

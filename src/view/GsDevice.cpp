@@ -15,9 +15,11 @@
 #include "host/ZxGiLineAttrUtils.h"
 #include "host/ZxQorIntGraphicsKernel.h"
 #include "imaging/Image.h"
+#include "model/GsModel.h"
 #include "model/regeneration/GsMainThread.h"
 #include "older/KV_Rendition.h"
 #include "render/device/AVirtualDevice.h"
+#include "rendernodes/GsNodeBuilderContext.h"
 #include "scene/GsChangePacketCollector.h"
 #include "view/GsRenderer.h"
 #include "view/GsView.h"
@@ -141,6 +143,8 @@ bool GsDevice::add(ZxGsView* hostView) {
                                              view->isVisible(), view->isInteractive()));
         thread->setTransparency(view->drawView(), view->isTransparent());
         thread->addView(m_drawDevice, view->drawView());
+        for (const auto& entry : view->entries(ZxGsModel::kSprite)) // it may have had previews before
+            thread->createSpriteSubWorld(view->drawView(), entry->model.get(), entry->model->orderValue());
         if (comesBack)
             view->invalidateAllModels(); // its worlds are new and empty
     }
@@ -504,6 +508,7 @@ void GsDevice::updateLineWeights() {
     if (m_lineWeightTable != former || m_lineWeights.current != config.currentLineWeight ||
         m_lineWeights.share != share) {
         m_lineWeights.stamp = GsChangeCounter::next();
+        releaseStyleGraphs();
         showAnew(m_views);
     }
     m_lineWeights.current = config.currentLineWeight;

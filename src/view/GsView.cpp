@@ -524,7 +524,8 @@ bool GsView::isValid() const {
     if (m_waiting.rest)
         return GsGlobals::get().recheckUserBreak();
     const bool hasNewCamera = m_device && m_drawView && !showsItsCamera();
-    return m_invalidation.isClean() && !m_regenerated.any && !hasNewCamera;
+    const bool hasErased = !isEmpty(m_updateRect);
+    return m_invalidation.isClean() && !hasErased && !m_regenerated.any && !hasNewCamera;
 }
 
 void GsView::invalidateAll() {

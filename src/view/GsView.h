@@ -353,10 +353,10 @@ private:
         std::bitset<GsViewInvalidation::kRenderTypes> due; ///< in full, not only where they have changed
         ZxGsDCRect drawn;
     };
-    void drawFrames(int most, const std::function<void()>& draw);
+    void drawFrames(int most, const std::function<bool()>& draw);
     void noticeChanges();
     bool collectDue(Frame& frame);
-    void updateDrawView(ZxGsDCRect* updateRect);
+    bool updateDrawView(ZxGsDCRect* updateRect);
     void drawFrame(Frame& frame);
     bool drawRenderTypes(Frame& frame);
     bool drawScene(uint32_t renderType, bool isDue, ZxGsDCRect& drawn);

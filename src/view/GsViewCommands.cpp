@@ -39,22 +39,29 @@ void setClipDistance(GsViewParameters& parameters, GsStamped<double>& value, dou
     parameters.updateStamp();
 }
 
-/// How far from its target the eye of a perspective has to be, for a field there of this size to show the whole box.
-double distanceThatShows(const GsViewParameters& parameters, const ZxGePoint3d& a, const ZxGePoint3d& b, double width,
-                         double height) {
-    const ZxGeMatrix3d viewing = parameters.viewingMatrix();
-    const ZxGePoint3d target = viewing * parameters.camera.target.value;
-    double distance = 0;
+/// From where a perspective just shows a whole box: the eye as seen from the box's middle, in the view's axes, and how
+/// far the target is from it. The field's rims rise by the slopes for each unit of depth.
+struct Standpoint {
+    ZxGeVector3d eye;
+    double distance;
+};
+Standpoint standpointThatShows(const ZxGeMatrix3d& viewing, const ZxGeVector3d& diagonal, double slopeX, double slopeY,
+                               double depthScale) {
+    double left = HUGE_VAL, right = -HUGE_VAL, bottom = HUGE_VAL, top = -HUGE_VAL, front = HUGE_VAL;
     for (int i = 0; i < 8; ++i) {
-        const ZxGePoint3d corner(i & 1 ? a.x : b.x, i & 2 ? a.y : b.y, i & 4 ? a.z : b.z);
-        const ZxGeVector3d way = viewing * corner - target;
-        // The near plane, too, lies at a part of the distance.
-        const double part =
-            std::max({std::abs(2 * way.x / width), std::abs(2 * way.y / height), parameters.camera.depthScale.value});
-        if (part < 1)
-            distance = std::max(distance, -way.z / (1 - part));
+        const ZxGeVector3d corner = viewing * ZxGeVector3d(diagonal.x * (i & 1 ? 0.5 : -0.5),
+                                                           diagonal.y * (i & 2 ? 0.5 : -0.5),
+                                                           diagonal.z * (i & 4 ? 0.5 : -0.5));
+        // Where the rims through the corner meet the plane of the middle; depth grows away from the eye.
+        left = std::min(left, corner.x + slopeX * corner.z);
+        right = std::max(right, corner.x - slopeX * corner.z);
+        bottom = std::min(bottom, corner.y + slopeY * corner.z);
+        top = std::max(top, corner.y - slopeY * corner.z);
+        front = std::min(front, corner.z);
     }
-    return distance;
+    const double eye = std::min((left - right) / (2 * slopeX), (bottom - top) / (2 * slopeY));
+    // The target is as far as the middle, unless the near plane, at a part of that, would cut the box.
+    return {{(left + right) / 2, (bottom + top) / 2, eye}, std::min(-eye, (front - eye) / (1.01 * depthScale))};
 }
 
 } // namespace
@@ -181,24 +188,39 @@ void GsView::zoomToExtents(const ZxGePoint3d& a, const ZxGePoint3d& b) {
     const double height = fieldHeight();
     if (std::abs(height) <= kNothing || isEmpty(rect) || rect.top == rect.bottom)
         return;
-    const double aspect = fieldWidth() / height;
+    const double aspect = fieldWidth() / height, pixels = double(rect.top) - rect.bottom;
+    if (isPerspective()) {
+        // The lens and the direction stay, and three pixels are left beside the box.
+        const double former = (target() - position()).length();
+        const double slopeX = std::abs(fieldWidth()) / former / 2 / (1 + 6 / std::abs(pixels * aspect));
+        const double slopeY = std::abs(height) / former / 2 / (1 + 6 / pixels);
+        const Standpoint from =
+            standpointThatShows(viewingMatrix(), b - a, slopeX, slopeY, m_parameters.camera.depthScale);
+        const bool hasSize = from.distance > 1e-9 * (b - a).length(); // else it is in the middle, as large as before
+        const double distance = hasSize ? from.distance : former;
+        const ZxGeVector3d way =
+            hasSize ? viewingMatrix().inverse() * (from.eye + ZxGeVector3d(0, 0, distance)) : ZxGeVector3d();
+        editSetup(m_parameters, [&](GsViewSetup& setup) {
+            const ZxGeVector3d sight = (setup.target - setup.eyePosition) * (distance / former);
+            setup.target = a + (b - a) * 0.5 + way;
+            setup.eyePosition = setup.target - sight;
+            setup.fieldWidth *= distance / former;
+            setup.fieldHeight *= distance / former;
+        });
+        return;
+    }
     ZxDbExtents box(a, b);
     box.transformBy(viewingMatrix());
     const ZxGeVector3d size = box.maxPoint() - box.minPoint();
-    const double margin = std::max(size.y, size.x / aspect) * 3 / (double(rect.top) - rect.bottom); // three pixels
+    const double margin = std::max(size.y, size.x / aspect) * 3 / pixels; // three pixels
     const double wanted = std::max(size.y + 2 * margin, (size.x + 2 * margin) / aspect);
     const ZxGePoint3d centre = box.minPoint() + size * 0.5;
     moveCamera(centre - viewingMatrix() * target());
     if (wanted <= kNothing)
         return; // of a point: it is in the middle now, as large as before
-    const double seen = wanted * (1 - 1 / (double(rect.top) - rect.bottom)); // up to the middle of the last pixels
-    const double distance = isPerspective() ? distanceThatShows(m_parameters, a, b, seen * aspect, seen) : 0;
     editSetup(m_parameters, [&](GsViewSetup& setup) {
         setup.fieldWidth = wanted * aspect;
         setup.fieldHeight = wanted;
-        const ZxGeVector3d sight = setup.target - setup.eyePosition;
-        if (distance > sight.length())
-            setup.eyePosition = setup.target - sight.normal() * distance;
     });
 }
 
@@ -319,7 +341,10 @@ bool GsView::isDrawableVisible(ZxGiDrawable* drawable, const void* target) {
     GsNode* node = findNodeForDrawable(drawable);
     if (!node || !node->isKindOf(GsDrawableType::StdNode))
         return false;
-    GsVisibilityChecker checker(*this, target);
+    const GsNode* owner = findNodeForDrawable(static_cast<const ZxGiDrawable*>(target));
+    if (target && !owner)
+        return false;
+    GsVisibilityChecker checker(*this, owner);
     node->accept(checker);
     return checker.isVisible();
 }

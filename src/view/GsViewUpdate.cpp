@@ -78,19 +78,19 @@ void GsView::resolveTextures() {
             entry->view->invalidateRenderType(mainModel()->renderType(), 0);
 }
 
-/// Draws, and again as long as the host makes textures that the last frame has asked for.
-void GsView::drawFrames(int most, const std::function<void()>& draw) {
+/// Draws, and again as long as the host makes textures that the last frame has asked for. While the host holds its
+/// document, which `draw` answers by false, the former picture stays.
+void GsView::drawFrames(int most, const std::function<bool()>& draw) {
     const Scoped atOnce(m_walk.drawsAtOnce, isAwaited());
     resetMapFileCache();
     // The ray tracer's pictures are exposed like the window's.
     const bool isExposed = mainModel() && mainModel()->viewSwitch();
     m_lighting->setPhotometric(m_interactiveRender || isExposed, isExposed);
     walkToRegenerated();
-    if (isAwaited() || !Spanlet::global()->config()->threading)
-        m_packets->removeReplaced(false); // no frame comes before the new content
+    bool isAllowed = true;
     for (int count = 1;; ++count) {
         m_walk.frameStamp = GsChangeCounter::next();
-        draw();
+        isAllowed = draw() && isAllowed;
         const bool hasTextures =
             m_materials->hasPendingFiles() && GsGlobals::get().onMainThread() && pollHostTextureLoads();
         if (hasTextures) {
@@ -105,8 +105,10 @@ void GsView::drawFrames(int most, const std::function<void()>& draw) {
     for (GsViewInvalidation::RenderType& type : m_invalidation.types)
         type.state = 0;
     m_updateStamp = GsChangeCounter::next();
-    m_packets->removeReplaced(isWaitingForJobs());
-    flushChangePackets();
+    if (isAllowed) {
+        m_packets->removeReplaced(isWaitingForJobs());
+        flushChangePackets();
+    }
     if (std::exchange(m_waiting.lateChanges, false))
         invalidate();
 }
@@ -120,7 +122,7 @@ void GsView::updateOnDevice(ZxGsDCRect* updateRect) {
     const bool hasResults = m_regenerated.any || m_invalidation.hasLostContent();
     const Scoped collecting(m_walk.collecting, m_walk.collecting || (hasResults && m_invalidation.isClean()));
     const bool hadResults = hasRegenerated();
-    drawFrames(3, [&] { updateDrawView(updateRect); });
+    drawFrames(3, [&] { return updateDrawView(updateRect); });
     if (hadResults && isWaitingForJobs())
         m_regenerated.any = true; // the host may see them only with the next ones
     // What was erased changes the picture without anything being drawn.
@@ -140,7 +142,7 @@ void GsView::drawImmediate(const ZxGsDCRect& rect) {
         const Scoped preparing(m_stage, kPreparing);
         noticeChanges();
         if (!beginHostAccess())
-            return;
+            return false;
         {
             const Scoped telling(m_stage, kTelling);
             // Pictures are of the drawing: what only accompanies the user's work waits for the next update.
@@ -151,6 +153,7 @@ void GsView::drawImmediate(const ZxGsDCRect& rect) {
         }
         endHostAccess();
         finishLastPacket();
+        return true;
     });
 }
 
@@ -191,12 +194,13 @@ bool GsView::collectDue(Frame& frame) {
     return frame.due.any() || !isEmpty(frame.drawn) || (hasChanges && !isEmpty(m_viewport.rect));
 }
 
-void GsView::updateDrawView(ZxGsDCRect* updateRect) {
+/// False when the host doesn't let the view look into the drawing now.
+bool GsView::updateDrawView(ZxGsDCRect* updateRect) {
     const Scoped preparing(m_stage, kPreparing);
     GsGlobals& globals = GsGlobals::get();
     if (!m_renderer || isEmpty(m_renderer->rectangle())) {
         ++globals.frameCounter;
-        return;
+        return true;
     }
     m_walk.tooManyStyles = false;
     // A frame that the user interrupted is drawn in full once he has let go.
@@ -215,14 +219,14 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
     const uint64_t stamp = m_parameters.stamp();
     if (!collectDue(frame)) {
         syncDrawCamera();
-        return;
+        return true;
     }
 
     const Scoped telling(m_stage, kTelling);
     const bool viewChanged = m_viewChanged;
     globals.tellKernelReactors(&ZxGsKernelReactor::viewToBeUpdated, this, viewChanged);
     if (!beginHostAccess())
-        return;
+        return false;
     globals.notifyFrameCallbacks(this, true);
     // What those who have just been told do to the camera counts for this frame.
     const ZxGsDCRect view = m_viewport.rect;
@@ -250,11 +254,14 @@ void GsView::updateDrawView(ZxGsDCRect* updateRect) {
         variables->setBool(L"EXCEEDMAXSTYLES", true);
         variables->setBool(L"EXCEEDMAXSTYLES", false);
     }
+    return true;
 }
 
 /// The walk, on a camera and a rectangle that don't change below it.
 void GsView::drawFrame(Frame& frame) {
     const Scoped walking(m_stage, kWalking);
+    if (isAwaited() || !Spanlet::global()->config()->threading)
+        m_packets->removeReplaced(false); // no frame comes before the new content
     m_traits->beginInstanceStack(makeImmediateRootRecord(), nullptr);
     m_renderer->begin();
     setupPass(ZxGsModel::kMain);

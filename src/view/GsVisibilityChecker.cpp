@@ -17,7 +17,7 @@ void GsVisibilityChecker::visitStdGenericNode(GsNode& node) {
         return;
     auto& entity = static_cast<GsStdGenericNode&>(node);
     GsNodeInstance* outerInstance = std::exchange(m_instance, instance);
-    const void* outerOwner = std::exchange(m_owner, node.drawable());
+    const GsNode* outerOwner = std::exchange(m_owner, &node);
     if (GsAttributeContainer* results = entity.worldResults())
         results->accept(*this);
     if (GsMergedShapes* merged = entity.mergedShapes())
@@ -40,5 +40,6 @@ void GsVisibilityChecker::visitGeometry(GsDrawable& drawable) {
     const GsInstance* instance = static_cast<GsInstanceProducer&>(drawable).findInstance(m_instance);
     m_visible = instance && instance->renderNode && instance->nodeMode() == GsInstance::kGeometryNode &&
                 !(instance->renderNode->mFlags & VYR::Graphics::NotDrawn) &&
-                !instance->has(GsInstance::kInteractionHidden) && !isOnFilteredLayer(instance->renderNode.Get());
+                !(instance->has(GsInstance::kInteractionHidden) && m_view.isInteractive()) &&
+                !isOnFilteredLayer(instance->renderNode.Get());
 }

@@ -11,8 +11,8 @@ class GsView;
 /// question.
 class GsVisibilityChecker : public GsVisitorVisitBase {
 public:
-    /// A target restricts the question to what that host drawable drew.
-    GsVisibilityChecker(GsView& view, const void* target) : m_view(view), m_target(target) {}
+    /// A target restricts the question to what that one drew.
+    GsVisibilityChecker(GsView& view, const GsNode* target) : m_view(view), m_target(target) {}
     bool isVisible() const noexcept { return m_visible; }
 
     void visitStdGenericNode(GsNode& node) override;
@@ -22,8 +22,8 @@ public:
 
 private:
     GsView& m_view;
-    const void* m_target;
-    const void* m_owner = nullptr; ///< the host drawable of the node that is being looked at
+    const GsNode* m_target;
+    const GsNode* m_owner = nullptr; ///< who drew what is being looked at
     GsNodeInstance* m_instance = nullptr;
     std::unordered_set<const GsNode*> m_visited; ///< what is inserted many times shows the same each time
     bool m_visible = false;

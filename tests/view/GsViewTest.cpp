@@ -217,14 +217,16 @@ TEST_F(GsViewTest, CameraCommandsFitBoxesAndWindows) {
         EXPECT_NEAR(after.y, 50.5, 1e-6) << kind;
         EXPECT_NEAR(view->fieldWidth(), 2, 1e-9) << kind;
     }
-    // A perspective keeps its eye where the whole box shows from there, otherwise the eye goes back.
+    // A perspective keeps its lens and its direction, and goes where the box fills the view.
+    const ZxGeVector3d sight = ZxGePoint3d() - ZxGePoint3d(30, -40, 50);
     for (const double height : {0.01, 100.}) {
         view->setView({30, -40, 50}, {0, 0, 0}, {0, 0, 1}, 10, 10, ZxGsView::kPerspective);
-        const double distance = (view->target() - view->position()).length();
         view->zoomToExtents({0, 0, 0}, {.01, .01, height});
-        const double now = (view->target() - view->position()).length();
-        EXPECT_EQ(now > distance * 1.001, height > 1) << now;
+        const ZxGeVector3d now = view->target() - view->position();
+        EXPECT_TRUE(now.normal().isEqualTo(sight.normal())) << height;
+        EXPECT_NEAR(view->fieldHeight() / now.length(), 10 / sight.length(), 1e-9) << height;
         EXPECT_TRUE(view->extentsInView({0, 0, 0}, {.01, .01, height})) << height;
+        EXPECT_FALSE(view->extentsInView({0, 0, 0}, {.01, .01, height * 1.2})) << height;
     }
     view->setFrontClipDistance(2e13);
     EXPECT_EQ(view->frontClipDistance(), 0);

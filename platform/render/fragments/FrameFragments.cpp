@@ -596,7 +596,8 @@ public:
         setter.AlphaSourceBlend(kOne);
         setter.AlphaDestinationBlend(kInvSourceAlpha);
         setter.Commit();
-        const int reach = width + 2 + int(std::max(LineStroke::Widest(), float(Input(mVerticesSize)->AsInt())));
+        const float widest = std::max(PenWidth::Widest(), float(Input(mVerticesSize)->AsInt()));
+        const int reach = width + 2 + int(std::min(widest, float(final->Width() + final->Height())));
         DrawManager().DrawQuad(*interpreter->DrawContext(), false, laid.Get(), int(area.minX) - reach,
                                int(area.minY) - reach, int(area.maxX - area.minX) + 2 * reach + 1,
                                int(area.maxY - area.minY) + 2 * reach + 1, 0, false, {0, 0, 1, 1});

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <atomic>
 #include <bit>
+#include <map>
+#include <mutex>
 #include <numeric>
 #include <tuple>
 
@@ -20,7 +22,16 @@ namespace VYR::Graphics {
 
 namespace {
 
-std::atomic<float> widest = 0;
+/// All pens wider than a pixel, by their widths.
+struct WidePens {
+    std::mutex lock;
+    std::map<float, int> counts;
+    std::atomic<float> widest = 1;
+};
+WidePens& widePens() {
+    static auto& pens = *new WidePens; // some pens live until the end
+    return pens;
+}
 
 constexpr std::uint32_t kColourUsage = 7, kColourWord = 4; // of vertex fields
 
@@ -36,18 +47,27 @@ void CopyTo(float sides[6], const SBox3& box) {
 
 } // namespace
 
-void LineStroke::LineWeight(double pixels) {
-    mWeight = pixels;
-    Expect(pixels);
-}
-
-void LineStroke::Expect(double pixels) {
-    const auto width = static_cast<float>(pixels);
-    for (float before = widest; before < width && !widest.compare_exchange_weak(before, width);) {
+PenWidth& PenWidth::operator=(const PenWidth& other) {
+    if (mPixels != other.mPixels) {
+        Count(-1);
+        mPixels = other.mPixels;
+        Count(1);
     }
+    return *this;
 }
 
-float LineStroke::Widest() { return widest; }
+void PenWidth::Count(int step) const {
+    if (!(mPixels > 1))
+        return;
+    WidePens& pens = widePens();
+    const std::scoped_lock lock(pens.lock);
+    const auto width = pens.counts.try_emplace(static_cast<float>(mPixels)).first;
+    if ((width->second += step) == 0)
+        pens.counts.erase(width);
+    pens.widest = pens.counts.empty() ? 1 : pens.counts.rbegin()->first;
+}
+
+float PenWidth::Widest() { return widePens().widest; }
 
 LineBufferWrapper::LineBufferWrapper(StylizedLineItem<float>* item, LineStroke* stroke)
     : mStroke(stroke), mEffect(item->EffectInst()), mItem(item) {}

@@ -119,6 +119,24 @@ private:
     bool mAreColoured = false, mHavePens = false, mCoversOnce = false, mIsSymbol = false, mHaveSymbols = false;
 };
 
+/// The width of a pen, in pixels. As long as it lives, lines may show so far (by half of it) from where they lie. Any
+/// thread.
+class PenWidth {
+public:
+    PenWidth(double pixels = 0) : mPixels(pixels) { Count(1); }
+    PenWidth(const PenWidth& other) : PenWidth(other.mPixels) {}
+    PenWidth& operator=(const PenWidth& other);
+    ~PenWidth() { Count(-1); }
+    operator double() const { return mPixels; }
+    /// Of all that there are. Who lies farther out isn't drawn.
+    static float Widest();
+
+private:
+    void Count(int step) const;
+
+    double mPixels;
+};
+
 /// Pen of a line. Strokes are replaced on a line, never changed in place.
 class LineStroke : public ARefCounted {
     VYR_INTERFACE(LineStroke, ARefCounted, L"LineStroke")
@@ -128,7 +146,7 @@ class LineStroke : public ARefCounted {
     void LineColor(std::uint32_t color) { mColor = color; }
     /// Width in pixels.
     double LineWeight() const { return mWeight; }
-    void LineWeight(double pixels);
+    void LineWeight(double pixels) { mWeight = pixels; }
     void DeviceWidth(double pixels) { LineWeight(pixels), mDeviceUnits = true; }
     /// Of lines with pens of their own: the width of each, by its number. The weight is that of the widest.
     const std::vector<float>& Widths() const { return mWidths; }
@@ -138,10 +156,6 @@ class LineStroke : public ARefCounted {
         const float width = mWidths.empty() ? static_cast<float>(mWeight) : mWidths[pen];
         return width > 1 ? width / 2 : 0;
     }
-    /// Of all pens so far, in pixels: lines may show so far (by half of it) from where they lie.
-    static float Widest();
-    /// Pens that are made only while lines are drawn are announced: who lies farther out isn't drawn.
-    static void Expect(double pixels);
     bool DeviceUnits() const { return mDeviceUnits; }
     void DeviceUnits(bool on) { mDeviceUnits = on; }
     /// 0 flat, 1 round, 2 diamond, 3 square.
@@ -157,11 +171,11 @@ class LineStroke : public ARefCounted {
     std::optional<float> Beside() const { return mBeside; }
     void Beside(float pixels) { mBeside = pixels; }
     /// How wide it is where nothing hides a part of it, as on paper.
-    double WholeWidth() const { return mBeside && *mBeside < 0 ? -2.0 * *mBeside : mWeight; }
+    double WholeWidth() const { return mBeside && *mBeside < 0 ? -2.0 * *mBeside : LineWeight(); }
 
 private:
     std::uint32_t mColor = 0;
-    double mWeight = 0;
+    PenWidth mWeight;
     std::vector<float> mWidths;
     int mCap = 1, mJoin = 2;
     float mMiterLimit = 5;

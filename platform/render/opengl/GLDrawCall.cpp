@@ -145,6 +145,7 @@ private:
     void DrawBothSides();
     void DrawItems();
     void DrawRims();
+    ItemSides Sides() const;
     bool FindSeenItems();
     void DrawPart(std::uint32_t first, std::uint32_t count);
     GLLineThreads::Look LineLook() const;
@@ -601,9 +602,10 @@ void GLDevice::DrawCall::DrawItems() {
     if (mIsOnce && mMesh.Items().size() > 1) {
         // Where two things cross both are seen.
         const std::vector<SimpleMesh::Item>& items = mMesh.Items();
+        const ItemSides sides = Sides();
         for (std::size_t i = 0; i < items.size(); ++i) {
             const std::uint32_t first = items[i].first * 2;
-            if (!mMesh.Shows(items[i]))
+            if (!mMesh.Shows(items[i]) || sides.Find(items[i].box) == ItemSides::kOutside)
                 continue;
             SetMarks(mWide || mIsBand || items[i].coversOnce);
             DrawPart(first, (i + 1 < items.size() ? items[i + 1].first * 2 : end) - first);
@@ -616,16 +618,20 @@ void GLDevice::DrawCall::DrawItems() {
     }
 }
 
+// Of the view, and a line's width farther out.
+ItemSides GLDevice::DrawCall::Sides() const {
+    const double width = std::max(8.0f, Graphics::WideLines::WidthOf(&mMesh));
+    const double x = 1 + width / std::max(1.0, double(mView.maxX) - mView.minX);
+    const double y = 1 + width / std::max(1.0, double(mView.maxY) - mView.minY);
+    return ItemSides(mToClip, -x, x, -y, y);
+}
+
 // Where a mesh of several items isn't wholly in view: those that are.
 bool GLDevice::DrawCall::FindSeenItems() {
     const std::uint32_t corners = mMesh.PrimitiveType() == kTriangleList ? 3 : 2;
     if (!mMesh.HasItems() || (corners == 2 && mMesh.PrimitiveType() != kLineList) || !mMesh.ModelBox())
         return false;
-    // A line's width farther out than the view.
-    const double width = std::max(8.0f, Graphics::WideLines::WidthOf(&mMesh));
-    const double x = 1 + width / std::max(1.0, double(mView.maxX) - mView.minX);
-    const double y = 1 + width / std::max(1.0, double(mView.maxY) - mView.minY);
-    const ItemSides sides(mToClip, -x, x, -y, y);
+    const ItemSides sides = Sides();
     const bool isWhole = !mMesh.OnlyPlane();
     if (isWhole && sides.Find(mMesh.ModelBox()) == ItemSides::kInside)
         return false;

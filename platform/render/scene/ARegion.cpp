@@ -137,7 +137,7 @@ bool ARegion::LiesBeside(const SBox3& box, const Matrix4<double>& toClip, float 
 
 int ARegion::TestBox(const SBox3& box) {
     // Boxes hold the middles of lines.
-    return mContext ? CompareBox(box, mContext->ExactViewProjection(), Graphics::LineStroke::Widest() / 2) : 1;
+    return mContext ? CompareBox(box, mContext->ExactViewProjection(), Graphics::PenWidth::Widest() / 2) : 1;
 }
 
 bool ARegion::TestVertexIn(const float4& v, SelectionContext&, Graphics::TraversalState&) {

@@ -157,7 +157,7 @@ class FrustumAgent : public LibraryAgent<FrustumAgent> {
 public:
     static constexpr const wchar_t* kName = L"FrustumAgent";
     bool BeginPass(ADrawContext& context, IWorld*, bool) override {
-        const double reach = LineStroke::Widest() / 2;
+        const double reach = PenWidth::Widest() / 2;
         mView = ViewFrustum(context, reach);
         if (SBox2 part; context.VirtualDevice() && context.VirtualDevice()->Scissor(part))
             mView.Narrow(part, reach);

@@ -291,7 +291,7 @@ bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex
     thinDashes.flush();
     ZxGePoint3d start;
     if (isDot && polyline.getStartPoint(start) == Quor::ErrorStatus::eOk)
-        thin.addDot(start);
+        thin.addDot(start, int64_t(fromIndex) + 1);
     thin.flush();
     m_pending.tessellateWithLinetype();
     {

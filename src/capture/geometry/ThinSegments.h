@@ -24,9 +24,10 @@ public:
         else
             addLine(segment.line, marker);
     }
-    void addDot(const ZxGePoint3d& place) {
+    void addDot(const ZxGePoint3d& place, int64_t marker) {
         m_points.append(place);
         m_points.append(place);
+        m_markers.push_back(marker);
     }
 
     void flush() {
@@ -38,12 +39,12 @@ public:
                 std::exchange(m_collector.curvePieceKind, m_runsOn ? Collector::kOrdinary : Collector::kCurve);
             m_collector.polylineWithNormal(count, m_points.data(), &m_normal, -1);
             m_collector.curvePieceKind = kind;
-        } else if (!m_arcs.empty()) {
+        } else if (const bool hasArcs = !m_arcs.empty(); hasArcs || leavesSomeOut()) {
             CapturedPolyline chain{count, m_points.data(), &m_normal};
             chain.markers = m_markers.data();
-            chain.arcs = &m_arcs;
-            chain.endToEnd = true;
-            chain.isUndashed = !m_collector.plinegen;
+            chain.arcs = hasArcs ? &m_arcs : nullptr;
+            chain.endToEnd = hasArcs || m_collector.plinegen;
+            chain.isUndashed = hasArcs && !m_collector.plinegen;
             m_collector.drawPolyline(chain);
         } else if (count > 0) {
             m_collector.polylineWithNormal(count, m_points.data(), &m_normal,
@@ -79,6 +80,10 @@ private:
         m_markers.resize(size_t(std::max<int64_t>(m_points.length() - 1, 0)), marker);
         if (!runsOn)
             flush();
+    }
+    /// Segments without length, at doubled vertices, have numbers all the same.
+    bool leavesSomeOut() const {
+        return !m_markers.empty() && m_markers.back() - m_markers.front() >= int64_t(m_markers.size());
     }
     /// Pieces of one marker each, which the engine gets as one chain when the pattern runs on.
     bool isCutByHost() const { return m_isDashed && m_runsOn && m_collector.isCutByHost(); }

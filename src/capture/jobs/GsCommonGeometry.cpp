@@ -288,7 +288,7 @@ bool GsCommonGeometry::pline(const ZxDbPolyline& polyline, uint32_t fromIndex, u
     }
     ZxGePoint3d start;
     if (isDot && polyline.getStartPoint(start) == Quor::ErrorStatus::eOk)
-        thin.addDot(start);
+        thin.addDot(start, int64_t(fromIndex) + 1);
     thin.flush();
     curvePieceKind = hasThickness ? kOrdinary : kBand;
     wide.drawWidePolyline(polyline, *this);

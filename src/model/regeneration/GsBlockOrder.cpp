@@ -61,22 +61,24 @@ const std::vector<ZxDbObjectId>& GsBlockOrder::entities(const ZxDbBlockTableReco
     return m_entities;
 }
 
-bool GsBlockOrder::apply(const Move& move, const ZxDbBlockTableRecord& block, uint64_t& known) {
+bool GsBlockOrder::apply(const Move& move, const ZxDbBlockTableRecord& block, uint64_t& known, uint64_t knownToAll) {
     const bool hasAnchor = !move.anchor.isNull(), isAfter = move.mode == GsContainer::kAfter;
     entities(block);
     const auto begin = m_entities.begin(), end = m_entities.end(), from = std::find(begin, end, move.entity);
     auto to = hasAnchor ? std::find(begin, end, move.anchor) : isAfter ? end : begin;
     if (from == end || (hasAnchor && to == end) || move.mode > (hasAnchor ? GsContainer::kSwap : GsContainer::kAfter))
         return false;
+    std::erase_if(m_told, [=](const Told& told) { return told.stamp <= knownToAll; });
+    const auto news = std::ranges::upper_bound(m_told, known, {}, &Told::stamp);
+    if (const auto told = std::find(news, m_told.end(), move); told != m_told.end()) {
+        known = told->stamp;
+        return false;
+    }
+    known = GsChangeCounter::next();
+    m_told.push_back({move, known});
     if (move.mode == GsContainer::kSwap) {
-        const bool isTold = m_exchange.entity == move.entity && m_exchange.anchor == move.anchor && known < m_exchanged;
-        if (!isTold) {
-            std::iter_swap(from, to);
-            m_exchange = move;
-            m_exchanged = GsChangeCounter::next();
-        }
-        known = m_exchanged;
-        return !isTold;
+        std::iter_swap(from, to);
+        return true;
     }
     if (hasAnchor && isAfter)
         ++to;

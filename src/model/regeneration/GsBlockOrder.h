@@ -26,14 +26,18 @@ public:
     struct Move {
         ZxDbObjectId entity, anchor;
         uint32_t mode;
+        bool operator==(const Move&) const = default;
     };
-    /// False when it changes nothing. A host may tell each model of an exchange: one that hears of the latest, and has
-    /// shown nothing since, isn't told to take it back. The stamp says what the model knows.
-    bool apply(const Move& move, const ZxDbBlockTableRecord& block, uint64_t& known);
+    /// False when it changes nothing. A host may tell each model of what it moves, of each thing at once or of all in
+    /// turn: what another model has been told since this one last heard or showed anything isn't done again. The stamps
+    /// say what this model knows, and what all do.
+    bool apply(const Move& move, const ZxDbBlockTableRecord& block, uint64_t& known, uint64_t knownToAll);
 
 private:
+    struct Told : Move {
+        uint64_t stamp;
+    };
     std::vector<ZxDbObjectId> m_entities;
     ZxDbObjectId m_newest;
-    Move m_exchange{};
-    uint64_t m_exchanged = 0; ///< stamp
+    std::vector<Told> m_told; ///< what some models may still tell, the latest last
 };

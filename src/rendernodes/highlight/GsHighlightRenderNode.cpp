@@ -150,7 +150,7 @@ GsHighlightRenderNode::GsHighlightRenderNode(ARenderNode* source, std::vector<Pa
       m_style(style), m_hidingFlags(hidingFlags) {
     Locale(source->Locale());
     for (const Pass& pass : m_passes)
-        LineStroke::Expect(pass.width + pass.ownWidth);
+        m_widest = std::max<double>(m_widest, pass.width + pass.ownWidth);
     // What covers what stays as it is; of several looks the later one lies on top.
     double order = ASpatialCell::Order(*source);
     for (; looksBelow > 0; --looksBelow)

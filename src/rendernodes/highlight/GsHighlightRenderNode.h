@@ -1,6 +1,7 @@
 #pragma once
 
 #include "render/device/IRenderEffect.h"
+#include "render/lines/LineBuffer.h"
 #include "render/lines/StyleGraph.h"
 #include "render/scene/GeometryNode.h"
 #include "rendernodes/GsNodeItems.h"
@@ -85,6 +86,7 @@ private:
 
     const VYR::Objects::AutoPtr<VYR::Graphics::ARenderNode> m_source;
     const std::vector<Pass> m_passes;
+    VYR::Graphics::PenWidth m_widest; ///< their pens are made only when they are drawn
     const VYR::Objects::AutoPtr<VYR::Devices::EffectInstance> m_areas;
     const std::vector<int32_t> m_primitives; ///< ascending
     const uint8_t m_style;

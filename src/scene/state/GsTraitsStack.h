@@ -30,6 +30,7 @@ struct GsInstanceStackEntry {
     size_t visited = 0;
     size_t lastIndex = size_t(-1);
     GsNodeInstance* lastChild = nullptr; ///< shortens the search for the next one
+    bool hasNewLeaf = false;             ///< all later ones belong behind it
 
     void checkHint() noexcept {
         if (visited != lastIndex + 1)
