@@ -31,8 +31,8 @@ struct ZxGsFontMetrics {
 };
 
 struct ZxGsTextStyleRecord {
-    double values[5] = {0, 0, 0, 0, 0};
-    uint32_t flags = 0;
+    double values[5] = {0, 0, 0, 0, 0}; ///< height, tracking (stroke fonts alone), two unused, slant
+    uint32_t flags = 0;                 ///< 8 a line under the text, 16 one over it
 };
 
 struct GsDebugContext {
@@ -104,6 +104,8 @@ public:
     virtual void resetTransformLink(ZxGsView*, uint64_t viewportObjectId) = 0;
     /// The view's size in pixels, from 0, 0.
     virtual bool viewExtents(ZxGsView*, ZxGePoint3d& min, ZxGePoint3d& max) = 0;
+    /// For highlights that ask for device settings. A: number of a colour, 0 for black or white. B: pattern of styles 0
+    /// and 4, 1 dashes, 2 dots. C: width in pixels of these. D changes nothing.
     virtual uint32_t highlightSettingA(ZxGsDevice*) = 0;
     virtual uint32_t highlightSettingB(ZxGsDevice*) = 0;
     virtual uint32_t highlightSettingC(ZxGsDevice*) = 0;
@@ -159,6 +161,7 @@ public:
     /// TrueType fonts. Their capitals are lower: measure an "H" to learn by how much. Mode 0: the boxes hold the ink.
     /// Boxes of four points, may be null. So may the advances; they need one place more than there are characters, into
     /// which TrueType fonts write the size of their em square.
+    /// A TrueType font with 10000000 behind its name is bold, with 01000000 italic. Control codes count as letters.
     virtual void textExtents(const wchar_t* text, const wchar_t* fontName, uint8_t trueType, const ZxGsTextStyleRecord&,
                              double widthFactor, int32_t mode, int32_t count, ZxGePoint3d* boxA, ZxGePoint3d* boxB,
                              double* advances) = 0;

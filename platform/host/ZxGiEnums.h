@@ -5,7 +5,7 @@
 namespace GS {
 /// Any value; the low two bits are kept for a highlight root.
 /// How highlighted lines look: 0 dashed, 1 thick, 2 dashed in the highlight colour, 3 and 4 in the highlight colour, 5
-/// a glow in their own colour, 6 a halo, one for what is selected and a lighter one for what lies under the cursor. The
+/// a glow in their own colour, 6 a halo, one for what is selected and a fainter one for what lies under the cursor. The
 /// device's highlight settings change 0 to 4. Areas are tinted.
 enum HighlightStyle : uint32_t { kStyle0 = 0 };
 enum ImageOrientation : int32_t { kAsIs = 0, kFlipped = 1 };

@@ -37,7 +37,7 @@ class ZxGiGeometry : public ZxRxObject {
     virtual bool polylineWithNormal(uint32_t n, const ZxGePoint3d*, const ZxGeVector3d* normal, int64_t baseMarker) = 0;
     virtual bool polyPolyline(uint32_t n, const ZxGiPolyline*) = 0;
     virtual bool polygon(uint32_t n, const ZxGePoint3d*) = 0;
-    /// Last four may be null.
+    /// Each polygon is drawn once at each of its positions, from where its points count. Last four may be null.
     virtual bool polyPolygon(uint32_t n, const uint32_t* positionCounts, const ZxGePoint3d* positions,
                              const uint32_t* pointCounts, const ZxGePoint3d* points,
                              const ZxCmEntityColor* outlineColors, const uint32_t* outlineTypes,

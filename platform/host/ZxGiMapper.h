@@ -10,7 +10,7 @@ public:
     /// 0 inherited, 1 planar, 2 box, 3 cylinder, 4 sphere.
     int projection() const { return m_projection; }
     void setProjection(int value) { m_projection = value; }
-    /// 0 inherited, 1 to 4.
+    /// 0 inherited, 1 repeated, 2 once, 3 once with its rims going on, 4 repeated in turns mirrored.
     int uTiling() const { return m_uTiling; }
     int vTiling() const { return m_vTiling; }
     void setUTiling(int value) { m_uTiling = value; }

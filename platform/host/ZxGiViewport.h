@@ -6,6 +6,7 @@
 
 class ZxGiViewport : public ZxRxObject {
     ZXRX_CLASS(ZxGiViewport)
+    /// Eye coordinates count from the target: x to the right, y up, z away from the viewer.
     virtual void getModelToEyeTransform(ZxGeMatrix3d&) const = 0;
     virtual void getEyeToModelTransform(ZxGeMatrix3d&) const = 0;
     virtual void getWorldToEyeTransform(ZxGeMatrix3d&) const = 0;
@@ -22,6 +23,7 @@ class ZxGiViewport : public ZxRxObject {
     virtual void getCameraUpVector(ZxGeVector3d&) const = 0;
     virtual int64_t viewportId() const = 0;
     virtual int32_t windowId() const = 0;
+    /// In units of the drawing from the target, while polylineDc and its like count in pixels.
     virtual void getViewportDcCorners(ZxGePoint2d& lowerLeft, ZxGePoint2d& upperRight) const = 0;
     virtual bool getFrontAndBackClipValues(bool& frontOn, bool& backOn, double& front, double& back) const = 0;
     virtual double slot22() const { return 1.0; }

@@ -4,7 +4,7 @@
 
 class ZxGiViewportGeometry : public ZxGiGeometry {
     ZXRX_CLASS(ZxGiViewportGeometry)
-    /// Eye / device coordinates.
+    /// Eye coordinates are those of ZxGiViewport, device ones are pixels of the window, from its lower left corner.
     virtual bool polylineEye(uint32_t n, const ZxGePoint3d*) = 0;
     virtual bool polygonEye(uint32_t n, const ZxGePoint3d*) = 0;
     virtual bool polylineDc(uint32_t n, const ZxGePoint3d*) = 0;

@@ -15,6 +15,7 @@ class ZxGiViewportTraits : public ZxGiNonEntityTraits {
     virtual void setDefaultLightingType(uint32_t) = 0;
     virtual void setAmbientLightColor(const ZxCmColor&) = 0;
     virtual ZxCmColor ambientLightColor() const = 0;
+    /// Both from -10 to 10, 0 is plain.
     virtual void setBrightness(double) = 0;
     virtual double brightness() const = 0;
     virtual void setContrast(double) = 0;

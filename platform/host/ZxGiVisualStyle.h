@@ -26,8 +26,8 @@ class ZxGiVisualStyle : public ZxRxObject {
         // Edges
         kEdges = 7,                ///< EdgeLook
         kEdgeDisplay = 8,          ///< EdgeKind bits: what is drawn besides
-        kIntersectionColor = 9,    ///< where faces of different solids meet
-        kHiddenEdgeColor = 10,     ///< of edges behind faces
+        kIntersectionColor = 9,    ///< where faces of different solids meet; white at first
+        kHiddenEdgeColor = 10,     ///< of edges behind faces; white at first
         kHiddenEdgePattern = 11,   ///< LinePattern
         kIntersectionPattern = 12, ///< LinePattern
         kCreaseAngle = 13,         ///< degrees: faces that meet more flatly have no edge between them
@@ -36,9 +36,11 @@ class ZxGiVisualStyle : public ZxRxObject {
         kEdgeOpacity = 16,         ///< 0 to 1, with kOwnEdgeOpacity
         kEdgeOverhang = 18,        ///< pixels that edges go on past their ends, with kOverhangs
         kEdgeJitter = 19,          ///< 1 to 3: how many strokes an edge has, with kJitters
-        kSilhouetteColor = 20,
-        kSilhouetteWidth = 21, ///< pixels, half of which are drawn; round bodies hide the inner part of these
-        kHaloGap = 22,         ///< pixels left free beside what lies in front, with kLeavesGaps
+        kSilhouetteColor = 20,     ///< black at first
+        /// Pixels, half of which are drawn; round bodies hide the inner part of these. Silhouettes and gaps grow with
+        /// windows wider than 1000 pixels, and shrink with those below 250.
+        kSilhouetteWidth = 21,
+        kHaloGap = 22, ///< pixels left free beside what lies in front, with kLeavesGaps
         // The whole
         kDisplay = 25,       ///< DisplayPart bits
         kColorStrength = 26, ///< 1 full colours, towards 0 they fade into the background
@@ -65,7 +67,7 @@ class ZxGiVisualStyle : public ZxRxObject {
         kContrastPower = 48,   ///< tenths, 10 is plain
         // Of single objects
         kOverrideColor = 51,        ///< in place of all colours, when set
-        kOverrideTransparency = 52, ///< 0 to 1, when set
+        kOverrideTransparency = 52, ///< 0 to 1, when set; on top of what things have themselves
         // Edges again
         kEdgeWiggle = 53,    ///< 1 to 3, with kWiggles
         kStrokeTexture = 54, ///< image file, with kTexturedStrokes
@@ -85,6 +87,8 @@ class ZxGiVisualStyle : public ZxRxObject {
         kStripedFaces = 4 ///< stripes that show how smoothly surfaces go on
     };
     enum FaceLight { kUnlit = 0, kFaceted = 1, kSmooth = 2, kPerPixel = 3 };
+    /// Masks, which hide what lies below them, are faces with kUnlitFaces and kBackgroundColor. Polygons, meshes and
+    /// shells can be one; circles, hatches and wide polylines keep their colours.
     enum FaceColoring {
         kOwnColors = 1,
         kBackgroundColor = 2, ///< kUnlitFaces then only hide what is behind them; others are still shaded
@@ -98,8 +102,8 @@ class ZxGiVisualStyle : public ZxRxObject {
     enum EdgeModifier {
         kOverhangs = 0x1,
         kJitters = 0x2,
-        kOwnEdgeColor = 0x8, ///< else edges have their object's
-        kLeavesGaps = 0x10,
+        kOwnEdgeColor = 0x8,   ///< else edges have their object's
+        kLeavesGaps = 0x10,    ///< in place of silhouettes
         kJittersHidden = 0x40, ///< hidden edges, too
         kOwnEdgeOpacity = 0x80,
         kWiggles = 0x100,

@@ -10,6 +10,7 @@ class ZxGiWorldGeometry : public ZxGiGeometry {
     virtual bool pointCloud(const ZxGiPointCloud&) = 0;
     /// Body here: false. Not overridden.
     virtual bool drawSelectionDelegate(ZxGiDrawable*) { return false; }
+    /// Advances are places along the line, one where each letter begins, not widths.
     virtual bool text2(const ZxGePoint3d&, const ZxGeVector3d& normal, const ZxGeVector3d& direction, const wchar_t*,
                        int32_t length, bool raw, const ZxGiTextStyle&, const double* advances) = 0;
     /// Axis length = height.

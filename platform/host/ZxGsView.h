@@ -21,6 +21,7 @@ public:
     virtual void setViewportFromPoints(const ZxGePoint2d& lowerLeft, const ZxGePoint2d& upperRight) = 0;
     virtual void getViewport(ZxGsDCRect&) const = 0;
     virtual void getViewportPoints(ZxGePoint2d&, ZxGePoint2d&) const = 0;
+    /// In pixels of the window, counted from its lower left corner.
     virtual void setClipRegion(int32_t loops, const uint32_t* counts, const ZxGsDCPoint* points) = 0;
     virtual void removeClipRegion() = 0;
     virtual void slot8() {}
@@ -75,18 +76,22 @@ public:
     virtual void clearExcludedLayers() = 0;
     virtual void slot54() {}
     virtual void invalidateViewportDependentCaches() = 0;
+    /// To the right, up and forwards.
     virtual void moveCamera(double dx, double dy, double dz) = 0;
     virtual void moveCamera(const ZxGeVector3d&) = 0;
     virtual void rollCamera(double) = 0;
     virtual void orbitCamera(double, double) = 0;
     virtual void zoomCamera(double) = 0;
+    /// In perspective the lens and the direction stay, and the camera goes where the whole box just shows.
     virtual void zoomToExtents(const ZxGePoint3d&, const ZxGePoint3d&) = 0;
     /// In pixels of the window, counted from its lower left corner.
     virtual void zoomToWindow(const ZxGePoint2d&, const ZxGePoint2d&) = 0;
+    /// About the eye, to the left and then down.
     virtual void turnCamera(double, double) = 0;
     virtual bool pointInView(const ZxGePoint3d&) = 0;
     virtual bool extentsInView(const ZxGePoint3d&, const ZxGePoint3d&) = 0;
-    /// The clone shows with model mode 0 nothing, 1 the drawing, 2 previews and highlights, too. For a picture larger
+    /// The clone shows with model mode 0 nothing, 1 the drawing, 2 previews and highlights, too; but pictures of
+    /// devices without a window have no highlights, and of previews those of kDirect models alone. For a picture larger
     /// than the window add one to a device without a window (createDevice(nullptr, 1)) that was told its size by
     /// onSize, and take the device's getSnapShot. The caller ends the clone through the kernel.
     virtual ZxGsView* clone(bool copyState, uint32_t modelMode) = 0;

@@ -25,7 +25,7 @@ public:
                            uint8_t flag) = 0;
     virtual bool unhighlight(int64_t key, ZxGsView*) = 0;
     virtual void unhighlightAll(ZxGsView*) = 0;
-    /// Marker 0 = the whole path.
+    /// As drawablePath() gives it, with the blocks between the inserts. Marker 0 = the whole path.
     virtual bool highlightPath(const ZxArray<ZxGsDrawableLink>&, int64_t marker, GS::HighlightStyle, ZxGsView*,
                                uint8_t useDeviceSettings, uint8_t flag) = 0;
     virtual bool unhighlightPath(const ZxArray<ZxGsDrawableLink>&, int64_t marker, ZxGsView*) = 0;

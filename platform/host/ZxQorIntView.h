@@ -5,7 +5,8 @@
 
 class ZxQorIntView : public ZxGsView {
 public:
-    /// Place beside another view; anything else, or an unlisted other view: at the end.
+    /// Place beside another view, or with kAfterFirst below all others; anything else, or an unlisted other view: at
+    /// the end, which is on top.
     enum DrawOrder : int32_t { kAfterFirst = 0, kBefore = 1, kAfter = 2 };
 
     virtual void setDepthScale(double) = 0;
@@ -28,7 +29,7 @@ public:
     virtual void startFade() = 0;
     virtual void setTransparency(bool) = 0;
     virtual bool slot114() { return false; }
-    /// Target = owner of a primitive, or null.
+    /// With a target: whether it shows anything that this one has drawn there.
     virtual bool isDrawableVisible(ZxGiDrawable*, const void* target) = 0;
     virtual uint64_t touchVisualStyle() = 0;
     virtual void invalidateCachesWithReason(ZxGsModel::InvalidationHint, ZxGsView* source) = 0;

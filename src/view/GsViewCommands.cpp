@@ -49,9 +49,9 @@ Standpoint standpointThatShows(const ZxGeMatrix3d& viewing, const ZxGeVector3d& 
                                double depthScale) {
     double left = HUGE_VAL, right = -HUGE_VAL, bottom = HUGE_VAL, top = -HUGE_VAL, front = HUGE_VAL;
     for (int i = 0; i < 8; ++i) {
-        const ZxGeVector3d corner = viewing * ZxGeVector3d(diagonal.x * (i & 1 ? 0.5 : -0.5),
-                                                           diagonal.y * (i & 2 ? 0.5 : -0.5),
-                                                           diagonal.z * (i & 4 ? 0.5 : -0.5));
+        const ZxGeVector3d corner =
+            viewing * ZxGeVector3d(diagonal.x * (i & 1 ? 0.5 : -0.5), diagonal.y * (i & 2 ? 0.5 : -0.5),
+                                   diagonal.z * (i & 4 ? 0.5 : -0.5));
         // Where the rims through the corner meet the plane of the middle; depth grows away from the eye.
         left = std::min(left, corner.x + slopeX * corner.z);
         right = std::max(right, corner.x - slopeX * corner.z);
