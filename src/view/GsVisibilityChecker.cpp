@@ -1,6 +1,7 @@
 #include "view/GsVisibilityChecker.h"
 
 #include "drawables/containers/GsAttributeContainer.h"
+#include "drawables/primitives/GsMergedShapes.h"
 #include "frame/GsLayerFilter.h"
 #include "host/ZxGiDrawable.h"
 #include "model/GsStdGenericNode.h"
@@ -37,6 +38,12 @@ void GsVisibilityChecker::visitContainer(GsContainer& container) {
 void GsVisibilityChecker::visitGeometry(GsDrawable& drawable) {
     if (m_visible || (m_target && m_target != m_owner))
         return;
+    if (drawable.drawableType() == GsDrawableType::MergedShapes && m_owner) {
+        // What others have in the same mesh says nothing about this one.
+        const auto& merged = static_cast<const GsMergedShapes&>(drawable);
+        if (const GsMergedShapes::Part* part = merged.partOf(*m_owner); part && !merged.lookOf(*part).isShown)
+            return;
+    }
     const GsInstance* instance = static_cast<GsInstanceProducer&>(drawable).findInstance(m_instance);
     m_visible = instance && instance->renderNode && instance->nodeMode() == GsInstance::kGeometryNode &&
                 !(instance->renderNode->mFlags & VYR::Graphics::NotDrawn) &&

@@ -301,6 +301,23 @@ TEST_P(HighlightTest, reachesPartsAndNestedContent) {
     EXPECT_FALSE(lit(15, 35));
 }
 
+TEST_P(HighlightTest, findsTheWayThroughDrawablesThatPathsDoNotName) {
+    auto* block = db.addBlock(L"Block");
+    auto part = std::make_unique<Entity>();
+    part->world = {DrawingFixture::rectangle(10, 10, 20, 20)};
+    db.addEntity(std::move(part), {}, block->objectId());
+    Entity around; // of the host's own
+    around.world = {script::pushTransform(ZxGeMatrix3d::translation({50, 0, 0})), script::draw(block),
+                    script::popTransform()};
+    add({}, script::draw(block), script::draw(&around));
+    draw();
+    const uint32_t plain = pixel(15, 15);
+    ASSERT_EQ(pixel(65, 15), plain);
+    highlight(at(65, 15));
+    draw();
+    EXPECT_TRUE(pixel(15, 15) != plain || pixel(65, 15) != plain);
+}
+
 // Two pieces with markers of their own, 5 on the left and 6 on the right, as every call takes them.
 TEST_P(HighlightTest, reachesPiecesWithAnyMarkers) {
     const std::function<void(ZxGiSubEntityTraits&, ZxGiWorldGeometry&)> pieces[] = {

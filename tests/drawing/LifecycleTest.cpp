@@ -523,12 +523,15 @@ TEST_P(Lifecycle, allModelsOfADrawingShowOneOrder) {
 
     constexpr uint32_t before = 0, after = 1, swapped = 2;
     constexpr int none = -1;
-    const auto move = [&](const std::vector<ZxGsModel*>& told, size_t moved, int anchor, uint32_t mode) {
+    const auto tell = [&](const std::vector<ZxGsModel*>& told, size_t moved, int anchor, uint32_t mode) {
         ZxDbBlockTableRecord* space = nullptr;
         ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
         for (ZxGsModel* model : told)
             model->reorderChild(lines[moved], anchor == none ? nullptr : lines[size_t(anchor)], space, mode);
         space->close();
+    };
+    const auto move = [&](const std::vector<ZxGsModel*>& told, size_t moved, int anchor, uint32_t mode) {
+        tell(told, moved, anchor, mode);
         const auto from = std::ranges::find(order, moved);
         if (mode == swapped)
             return std::iter_swap(from, std::ranges::find(order, size_t(anchor)));
@@ -549,6 +552,13 @@ TEST_P(Lifecycle, allModelsOfADrawingShowOneOrder) {
         {"both told of it once more", [&] { move(both, 2, 4, swapped); }},
         {"exchanged in one window", [&] { move({first}, 1, 3, swapped); }},
         {"and back in the other", [&] { move({second}, 1, 3, swapped); }},
+        {"one told of several moves, and then the other",
+         [&] {
+             move({first}, 0, 3, swapped), move({first}, 0, 1, swapped), move({first}, 2, 0, before);
+             move({first}, 0, none, before);
+             tell({second}, 0, 3, swapped), tell({second}, 0, 1, swapped), tell({second}, 2, 0, before);
+             tell({second}, 0, none, before);
+         }},
         {"a new one", [&] { addLine(); }},
         {"moved below it", [&] { move({second}, 4, 5, before); }},
         {"erased and exchanged", [&] { db.erase(lines[0]->objectId()), move({first}, 0, 2, swapped); }},
@@ -572,6 +582,28 @@ TEST_P(Lifecycle, allModelsOfADrawingShowOneOrder) {
         OtherWindow fresh(kernel, db);
         fresh.draw();
         expectOrder(fresh.frame(), step.what + std::string(", new window"));
+    }
+}
+
+TEST_P(Lifecycle, partsOnLayersThatWereHiddenComeBackInTheirPlace) {
+    const std::array layers{db.addLayer(L"A"), db.addLayer(L"B"), db.addLayer(L"C")};
+    const std::array colors{kRed, kGreen, kBlue};
+    for (size_t hidden = 0; hidden < layers.size(); ++hidden) {
+        layers[hidden]->setFrozen(true);
+        auto entity = std::make_unique<Entity>();
+        for (int i = 0; i < 3; ++i) {
+            entity->world.push_back([id = layers[size_t(i)]->objectId()](auto& traits, auto&) { traits.setLayer(id); });
+            entity->world.push_back(trueColor(colors[size_t(i)]));
+            entity->world.push_back(rectangle(10 + 20 * i, 10, 50 + 20 * i, 90));
+        }
+        const ZxDbObjectId id = db.addEntity(std::move(entity))->objectId();
+        draw();
+        layers[hidden]->setFrozen(false);
+        draw();
+        EXPECT_EQ(pixel(20, 50), kRed) << hidden;
+        EXPECT_EQ(pixel(40, 50), kGreen) << hidden;
+        EXPECT_EQ(pixel(60, 50), kBlue) << hidden;
+        db.erase(id);
     }
 }
 

@@ -567,6 +567,27 @@ TEST_P(Looks, screenEffectsShowWhatClipPlanesLeave) {
     EXPECT_GT(red(pixel(25, 50)), 150);
 }
 
+TEST_P(Looks, textsMayKeepTheirColorsInTintedViews) {
+    ZxGiVisualStyle style(8);
+    style.setTrait(Style::kTints, true);
+    style.setTrait(Style::kTintColor, ZxCmColor(255, 128, 0));
+    view->setVisualStyle(style);
+    ZxGiTextStyle letters;
+    letters.setTextSize(30);
+    letters.setFont(L"DejaVu Sans", true, false, 0, 0, 0);
+    Entity* const text = add({}, trueColor(0xFFFFFF), [=](auto& traits, auto& geometry) {
+        GetQorInternalServicesInstance()->copyVisualStyle(&traits, ZxGiVisualStyle(2));
+        geometry.text({10, 40, 0}, {0, 0, 1}, {1, 0, 0}, L"HH", -1, true, letters);
+    });
+    const auto whites = [&] {
+        const std::vector<uint32_t> seen = frame();
+        return std::ranges::count_if(seen, [](uint32_t p) { return (p & 0xFFFFFF) == 0xFFFFFF; });
+    };
+    draw();
+    EXPECT_GT(whites(), 50);
+    db.erase(text->objectId());
+}
+
 TEST_P(Looks, previewsLieInThePictureThatAnEffectChanged) {
     ZxGiVisualStyle style(8);
     style.setTrait(Style::kTints, true);

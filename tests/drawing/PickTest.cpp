@@ -2,6 +2,7 @@
 
 #include "host/ZxDbEntityClasses.h"
 #include "host/ZxDbLinetypeTableRecord.h"
+#include "host/ZxDbPolyline.h"
 #include "host/ZxGiClipBoundary.h"
 #include "host/ZxGiFaceData.h"
 #include "host/ZxGiTextStyle.h"
@@ -152,6 +153,28 @@ TEST_P(Pick, dashedAndClippedLinesAnswerTheirSegments) {
     EXPECT_THAT(markers(kCrossing, 40, 5, 60, 15), ElementsAre(101));
     EXPECT_THAT(markers(kCrossing, 75, 40, 85, 60), ElementsAre(102));
     EXPECT_THAT(markers(kWindow, 25, 5, 90, 60), ElementsAre(101));
+}
+
+TEST_P(Pick, segmentsBehindADoubledVertexKeepTheirNumbers) {
+    const ZxDbObjectId dashes = db.addLinetype(L"Dashes", {6, -2})->objectId();
+    double y = 10;
+    for (const bool isDashed : {false, true})
+        for (const bool runsOn : {false, true}) {
+            add({}, isDashed ? script::linetype(dashes) : script::linetype({}), [=](auto&, auto& geometry) {
+                ZxDbPolyline polyline;
+                for (const double x : {10, 40, 40, 90})
+                    polyline.vertices.push_back({{x, y}, 0, 0, 0});
+                polyline.setPlinegen(runsOn);
+                geometry.pline(polyline);
+            });
+            draw();
+            for (const auto& [x, marker] : {std::pair(25, 1), std::pair(65, 3)}) {
+                const std::vector<Hit> hits = rectangle(kCrossing, x - 5, int(y) - 2, x + 5, int(y) + 2);
+                ASSERT_FALSE(hits.empty()) << isDashed << runsOn;
+                EXPECT_EQ(hits[0].marker, marker) << isDashed << runsOn;
+            }
+            y += 20;
+        }
 }
 
 TEST_P(Pick, dotsBetweenShapesAnswerTheirSegments) {

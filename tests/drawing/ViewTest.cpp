@@ -4,10 +4,13 @@
 #include "drawthread/GsDrawThread.h"
 #include "frame/GsSceneFile.h"
 #include "host/GsSelectionHit.h"
+#include "host/ZxDbDocumentAccess.h"
 #include "host/ZxDbDrawn.h"
+#include "host/ZxDbHostApplicationServices.h"
 #include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxDbViewport.h"
 #include "host/ZxGiSymbol.h"
+#include "host/ZxGiTextStyle.h"
 #include "host/ZxGiViewportDraw.h"
 #include "host/ZxGiViewportGeometry.h"
 #include "host/ZxGiViewportTraits.h"
@@ -17,6 +20,7 @@
 #include "host/ZxQorSelectionRequest.h"
 #include "imaging/Image.h"
 #include "kernel/GsExports.h"
+#include "render/lines/LineBuffer.h"
 #include "support/Pictures.h"
 #include "view/GsView.h"
 
@@ -393,6 +397,156 @@ TEST_P(View, knowsTheBoxAroundWhatItShows) {
     db.erase(legend->objectId());
     draw();
     EXPECT_EQ(pixel(20, 20), kBackground);
+}
+
+TEST_P(View, tellsTheBoxOfPreviewsAndForgetsEmptiedTexts) {
+    ZxGiTextStyle letters;
+    letters.setTextSize(10);
+    letters.setFont(L"DejaVu Sans", true, false, 0, 0, 0);
+    const auto write = [&](const wchar_t* text) {
+        return [=](auto&, auto& geometry) {
+            geometry.text({500, 500, 0}, {0, 0, 1}, {1, 0, 0}, text, -1, true, letters);
+        };
+    };
+    band(50);
+    Entity* const text = add({}, write(L"far"));
+    ZxDbBlockTableRecord* space = nullptr;
+    ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
+    ZxGePoint3d low, high;
+    draw();
+    ASSERT_TRUE(model->drawableExtents(space, low, high));
+    EXPECT_GT(high.x, 500);
+    change(text, [&](Entity& entity) { entity.world = {write(L"")}; });
+    draw();
+    ASSERT_TRUE(model->drawableExtents(space, low, high));
+    EXPECT_EQ(high.x, 90);
+    space->close();
+
+    for (const auto type : {ZxGsModel::kSprite, ZxGsModel::kDirect}) {
+        ZxGsModel* previews = kernel->createModel(type, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
+        Entity preview;
+        preview.world = {rectangle(20, 30, 40, 50)};
+        view->add(&preview, previews);
+        draw();
+        ZxDbExtents box;
+        EXPECT_TRUE(static_cast<GsView*>(view)->extents(previews, box));
+        EXPECT_EQ(box.minPoint(), ZxGePoint3d(20, 30, 0));
+        EXPECT_EQ(box.maxPoint(), ZxGePoint3d(40, 50, 0));
+        view->erase(&preview);
+        kernel->deleteModel(previews);
+    }
+}
+
+TEST_P(View, showsPreviewsThatItHadBeforeItsWindow) {
+    ZxGsModel* previews = kernel->createModel(ZxGsModel::kSprite, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
+    Entity preview;
+    preview.world = {trueColor(kGreen), rectangle(20, 30, 40, 50)};
+    view->add(&preview, previews);
+    ZxGsView* const copy = view->clone(true, 2);
+    device->erase(view);
+    device->add(copy);
+    draw();
+    EXPECT_EQ(pixel(30, 40), kGreen);
+    device->erase(copy);
+    kernel->deleteView(copy);
+    view->erase(&preview);
+    kernel->deleteModel(previews);
+}
+
+TEST_P(View, isNotValidWhileItShowsWhatWasErased) {
+    Entity* const entity = band(50);
+    band(20);
+    draw();
+    ASSERT_TRUE(device->isValid());
+    db.erase(entity->objectId());
+    EXPECT_FALSE(device->isValid());
+    draw();
+    EXPECT_EQ(pixel(50, 55), kBackground);
+    EXPECT_TRUE(device->isValid());
+    // The same of previews that are a block's.
+    ZxDbBlockTableRecord* const block = db.addBlock(L"Ghost");
+    auto part = std::make_unique<Entity>();
+    part->world = {rectangle(20, 70, 40, 90)};
+    Entity* const shown = db.addEntity(std::move(part), {}, block->objectId());
+    ZxGsModel* previews = kernel->createModel(ZxGsModel::kDirect, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
+    view->add(block, previews);
+    draw();
+    EXPECT_NE(pixel(30, 80), kBackground);
+    previews->notifyErased(shown, block);
+    EXPECT_FALSE(device->isValid());
+    draw();
+    EXPECT_EQ(pixel(30, 80), kBackground);
+    view->erase(block);
+    kernel->deleteModel(previews);
+}
+
+TEST_P(View, keepsItsPictureWhileTheHostHoldsTheDocument) {
+    struct Document : ZxDbDocumentAccess, ZxDbDocument {
+        bool isHeld = false;
+        int state(int) override { return 2; } // must be locked
+        ZxDbDocument* document() override { return this; }
+        int lock(ZxDbDocument*, int) override { return isHeld; }
+        bool wantsExtraLock() override { return false; }
+        void takeExtraLock() override {}
+        void releaseExtraLock() override {}
+        void unlock(ZxDbDocument*) override {}
+    } document;
+    ZxDbHostApplicationServices services;
+    services.setDocumentAccess(&document);
+    zxdbSetHostApplicationServices(&services);
+    Entity* const entity = band(50);
+    {
+        OtherWindow other(kernel, db);
+        other.draw();
+        const std::vector<uint32_t> before = other.frame();
+        document.isHeld = true;
+        change(entity, [](Entity& e) { e.world = {trueColor(kBlue), rectangle(10, 50, 90, 60)}; });
+        other.draw();
+        EXPECT_EQ(other.frame(), before);
+        EXPECT_FALSE(other.device->isValid());
+        document.isHeld = false;
+        other.draw();
+        EXPECT_EQ(other.frame()[size_t(kSize - 1 - 55) * kSize + 50] & 0xFFFFFF, kBlue);
+    }
+    zxdbSetHostApplicationServices(nullptr);
+}
+
+TEST_P(View, tellsWhatOfADrawableItShows) {
+    const std::array layers{db.addLayer(L"A"), db.addLayer(L"B")};
+    ZxDbBlockTableRecord* const block = db.addBlock(L"Block");
+    std::array<Entity*, 2> lines;
+    for (size_t i = 0; i < 2; ++i) {
+        auto line = std::make_unique<Entity>();
+        line->world = {script::line({10, 20.5 + 10 * double(i), 0}, {90, 20.5 + 10 * double(i), 0})};
+        lines[i] = db.addEntity(std::move(line), layers[i]->objectId(), block->objectId());
+    }
+    Entity* const insert = add({}, script::draw(block));
+    Entity* const other = band(50);
+    draw();
+    auto* const asked = static_cast<GsView*>(view);
+    EXPECT_TRUE(asked->isDrawableVisible(insert, nullptr));
+    EXPECT_TRUE(asked->isDrawableVisible(insert, lines[0]));
+    EXPECT_TRUE(asked->isDrawableVisible(other, other));
+    EXPECT_FALSE(asked->isDrawableVisible(other, insert));
+    view->excludeLayer(layers[0]->objectId());
+    draw();
+    EXPECT_FALSE(asked->isDrawableVisible(insert, lines[0])) << "though it shares a mesh with one that shows";
+    EXPECT_TRUE(asked->isDrawableVisible(insert, lines[1]));
+}
+
+TEST_P(View, forgetsHowWideItsLinesWere) {
+    using VYR::Graphics::PenWidth;
+    const auto wide = [](ZxGiSubEntityTraits& traits, auto&) { traits.setLineWeight(20); };
+    add({}, wide, script::polyline({{10, 50, 0}, {90, 50, 0}}));
+    QorInternalServices* const services = GetQorInternalServicesInstance();
+    services->setLineWeightDisplay(device, true);
+    services->setPixelLineWeights(device, false);
+    for (const double scale : {10., 10000., 10.}) {
+        services->setLineWeightScale(device, scale);
+        draw();
+        draw();
+        scale > 10 ? EXPECT_GT(PenWidth::Widest(), 1000) : EXPECT_LT(PenWidth::Widest(), 100);
+    }
 }
 
 TEST_P(View, takesAVisualStyleThatWasSetBeforeItHadAModel) {
