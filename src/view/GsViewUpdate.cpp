@@ -155,6 +155,8 @@ void GsView::drawImmediate(const ZxGsDCRect& rect) {
         finishLastPacket();
         return true;
     });
+    if (m_device && m_device->kind() == GsDevice::kOffscreen)
+        m_updateRect = {}; // no window has to follow
 }
 
 /// Whether the caller of the update waits for the whole picture.

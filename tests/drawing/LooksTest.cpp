@@ -574,7 +574,7 @@ TEST_P(Looks, textsMayKeepTheirColorsInTintedViews) {
     view->setVisualStyle(style);
     ZxGiTextStyle letters;
     letters.setTextSize(30);
-    letters.setFont(L"DejaVu Sans", true, false, 0, 0, 0);
+    letters.setFont(L"DejaVu Sans", true, false, 0, kPitchDefault, kFamilyDoNotCare);
     Entity* const text = add({}, trueColor(0xFFFFFF), [=](auto& traits, auto& geometry) {
         GetQorInternalServicesInstance()->copyVisualStyle(&traits, ZxGiVisualStyle(2));
         geometry.text({10, 40, 0}, {0, 0, 1}, {1, 0, 0}, L"HH", -1, true, letters);

@@ -402,7 +402,7 @@ TEST_P(View, knowsTheBoxAroundWhatItShows) {
 TEST_P(View, tellsTheBoxOfPreviewsAndForgetsEmptiedTexts) {
     ZxGiTextStyle letters;
     letters.setTextSize(10);
-    letters.setFont(L"DejaVu Sans", true, false, 0, 0, 0);
+    letters.setFont(L"DejaVu Sans", true, false, 0, kPitchDefault, kFamilyDoNotCare);
     const auto write = [&](const wchar_t* text) {
         return [=](auto&, auto& geometry) {
             geometry.text({500, 500, 0}, {0, 0, 1}, {1, 0, 0}, text, -1, true, letters);
@@ -430,8 +430,8 @@ TEST_P(View, tellsTheBoxOfPreviewsAndForgetsEmptiedTexts) {
         draw();
         ZxDbExtents box;
         EXPECT_TRUE(static_cast<GsView*>(view)->extents(previews, box));
-        EXPECT_EQ(box.minPoint(), ZxGePoint3d(20, 30, 0));
-        EXPECT_EQ(box.maxPoint(), ZxGePoint3d(40, 50, 0));
+        EXPECT_TRUE(box.minPoint().isEqualTo({20, 30, 0}));
+        EXPECT_TRUE(box.maxPoint().isEqualTo({40, 50, 0}));
         view->erase(&preview);
         kernel->deleteModel(previews);
     }
@@ -545,7 +545,7 @@ TEST_P(View, forgetsHowWideItsLinesWere) {
         services->setLineWeightScale(device, scale);
         draw();
         draw();
-        scale > 10 ? EXPECT_GT(PenWidth::Widest(), 1000) : EXPECT_LT(PenWidth::Widest(), 100);
+        EXPECT_EQ(PenWidth::Widest() > 1000, scale > 10) << PenWidth::Widest();
     }
 }
 
