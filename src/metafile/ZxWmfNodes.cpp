@@ -136,22 +136,28 @@ int penWidth(const GsLineWeightResolver* weight, const WideLines* lines, const W
     return stroke && stroke->WholeWidth() > 0 ? toPaper(std::min(stroke->WholeWidth(), 1.0), node) : node.thinPen();
 }
 
-/// In the order of their segments, with the colours and the numbers of pens that their vertices have.
+/// The colour and the pen whose number a vertex has.
+void takeLooks(uint32_t vertex, std::span<const float4> colors, std::span<const float4> pens,
+               std::span<const float> widths, const WmfNode& node, WmfPage& page) {
+    windows::DeviceContext::State& state = page.context().state;
+    if (!pens.empty())
+        if (const int own = std::max(int(widths[size_t(pens[vertex].x)]), node.thinPen()); own != state.penWidth) {
+            page.flushBatch();
+            state.penWidth = own;
+        }
+    if (!colors.empty())
+        if (const uint32_t own = node.onPaper(toGdi(colors[vertex])); own != state.penColor) {
+            page.flushBatch();
+            state.penColor = own;
+        }
+}
+
+/// In the order of their segments.
 void paintMeshLines(const SimpleMesh& lines, const MeshReader& mesh, const WmfProjection& projection,
                     std::span<const float4> colors, std::span<const float4> pens, std::span<const float> widths,
                     const WmfNode& node, WmfPage& page, bool areOutlines) {
-    windows::DeviceContext::State& state = page.context().state;
     mesh.Segments(lines.PrimitiveType(), [&](uint32_t number, uint32_t first, uint32_t second) {
-        if (!pens.empty())
-            if (const int own = std::max(int(widths[size_t(pens[first].x)]), node.thinPen()); own != state.penWidth) {
-                page.flushBatch();
-                state.penWidth = own;
-            }
-        if (!colors.empty())
-            if (const uint32_t own = node.onPaper(toGdi(colors[first])); own != state.penColor) {
-                page.flushBatch();
-                state.penColor = own;
-            }
+        takeLooks(first, colors, pens, widths, node, page);
         page.addSegment(projection, double3(mesh.Position(first)), double3(mesh.Position(second)),
                         lines.CutEnds(number), areOutlines);
         return true;
@@ -159,21 +165,26 @@ void paintMeshLines(const SimpleMesh& lines, const MeshReader& mesh, const WmfPr
     page.flushBatch();
 }
 
-/// Nothing is rounded.
+/// Dots of lines are as wide as these; those of one pixel aren't rounded.
 void paintMeshPoints(const MeshReader& mesh, const WmfProjection& projection, std::span<const float4> colors,
-                     const WmfNode& node, WmfPage& page) {
+                     std::span<const float4> pens, std::span<const float> widths, const WmfNode& node, WmfPage& page) {
     for (uint32_t i = 0; i < mesh.ElementCount(); ++i) {
         const uint32_t vertex = mesh.Vertex(i);
         if (vertex >= mesh.VertexCount())
             continue;
+        takeLooks(vertex, colors, pens, widths, node, page);
         const double3 place(mesh.Position(vertex));
+        if (page.context().state.penWidth > 1) {
+            page.addSegment(projection, place, place);
+            continue;
+        }
         page.layOn(projection, {&place, 1});
         if (!page.shows(projection, place))
             continue;
         const ZxGePoint2d p = projection.projectPoint(place);
-        page.context().SetPixel(int(p.x), int(p.y),
-                                colors.empty() ? page.context().state.penColor : node.onPaper(toGdi(colors[vertex])));
+        page.context().SetPixel(int(p.x), int(p.y), page.context().state.penColor);
     }
+    page.flushBatch();
 }
 
 /// Areas whose colour runs from corner to corner, as pixels.
@@ -378,23 +389,23 @@ static void paintItem(const WmfNode& node, const VYR::Devices::RenderItem& item,
         state.penWidth = 0;
         paintMeshTriangles(mesh, reader, projection, vertexColorsOf(coat, mesh), node, page);
     } else {
+        const auto* wide = InterfaceOf<WideLines>(item.RenderGeometry());
+        const GsLineWeightResolver* weight = weightOf(node);
+        const std::vector<float> widths = weight ? weight->resolveEach(node.weights) : std::vector<float>();
+        std::vector<float4> pens;
+        if (!widths.empty())
+            pens = VYR::Devices::ReadVertexField(mesh.VertexBuffer(), kPenUsage);
+        state.penWidth = penWidth(weight, wide, node);
         if (type == kPointList) {
-            paintMeshPoints(reader, projection, vertexColorsOf(coat, mesh), node, page);
-        } else {
-            const auto* wide = InterfaceOf<WideLines>(item.RenderGeometry());
-            const GsLineWeightResolver* weight = weightOf(node);
-            const std::vector<float> widths = weight ? weight->resolveEach(node.weights) : std::vector<float>();
-            std::vector<float4> pens;
-            if (!widths.empty())
-                pens = VYR::Devices::ReadVertexField(mesh.VertexBuffer(), kPenUsage);
-            state.penWidth = penWidth(weight, wide, node);
-            // Edges of bodies have no box and lie in no plane: the floor on which one stands doesn't cover them.
-            if (!mesh.ModelBox())
-                page.setOrder(0);
-            const bool areOutlines = wide && wide->Pen().Beside().value_or(0) < 0;
-            paintMeshLines(mesh, reader, projection, vertexColorsOf(coat, mesh), pens, widths, node, page, areOutlines);
-            page.setOrder(node.lastOrder());
+            paintMeshPoints(reader, projection, vertexColorsOf(coat, mesh), pens, widths, node, page);
+            return;
         }
+        // Edges of bodies have no box and lie in no plane: the floor on which one stands doesn't cover them.
+        if (!mesh.ModelBox())
+            page.setOrder(0);
+        const bool areOutlines = wide && wide->Pen().Beside().value_or(0) < 0;
+        paintMeshLines(mesh, reader, projection, vertexColorsOf(coat, mesh), pens, widths, node, page, areOutlines);
+        page.setOrder(node.lastOrder());
     }
 }
 
@@ -511,6 +522,10 @@ void ZxWmfPolyLinNode::paint(const WmfNode& node, WmfPage& page) {
 void ZxWmfEllipseBaseNode::paint(const WmfNode& node, WmfPage& page) { paintItems(node, node.items(), page); }
 
 static void paintPoint(const WmfProjection& projection, const double3& point, WmfPage& page) {
+    if (page.context().state.penWidth > 1) {
+        page.paintClippedPolyline(projection, std::array{point, point});
+        return;
+    }
     page.layOn(projection, {&point, 1});
     if (!page.shows(projection, point))
         return;

@@ -230,6 +230,16 @@ TEST_P(MetafileTest, thingsHaveTheInkThatTheyHaveInTheWindow) {
                 band.vertices = {{{2, 2}, 0.2, width, width}, {{6, 2}, 0, width, width}, {{10, 2}, 0, width, width}};
                 geometry.pline(band);
             });
+    ZxArray<double> dotted;
+    dotted.append(0), dotted.append(-1);
+    ZxArray<ZxGiHatchPatternDefinition> rows;
+    rows.append(ZxGiHatchPatternDefinition(0, 0, 0.5, 0, 1, dotted));
+    ZxGiHatchPattern dotsInRows;
+    dotsInRows.setPatternLines(rows);
+    next(
+        "dots of a hatch", weight(70), [&](auto& traits, auto&) { traits.setFill(&dotsInRows); },
+        script::boundary({{2.5, 1}, {10.5, 1}, {10.5, 3}, {2.5, 3}}),
+        [](auto& traits, auto&) { traits.setFill(nullptr); });
     next("masked line", weight(100), script::line({2, 2, 0}, {10, 2, 0}), [](auto& traits, auto& geometry) {
         ZxGiVisualStyle mask;
         mask.setTrait(ZxGiVisualStyle::kFaceColors, int(ZxGiVisualStyle::kBackgroundColor));
