@@ -244,6 +244,37 @@ MeshEdges::Sides MeshEdges::SidesIn(const Matrix4<double>& toClip) const {
     return sides;
 }
 
+namespace {
+
+struct Way {
+    std::uint32_t From, To;
+    const MeshEdges::Edge* Along;
+};
+
+/// Thin lines leave out the pixel where they end, so that one must begin wherever some meet: each goes on where another
+/// has ended.
+void GoOn(std::vector<Way>& ways, std::size_t places) {
+    constexpr std::uint32_t kNone = MeshEdges::kNone;
+    // Both ends of each way, one behind another at their place.
+    std::vector<std::uint32_t> first(places, kNone), next(ways.size() * 2);
+    for (std::uint32_t end = 0; end < next.size(); ++end)
+        next[end] = std::exchange(first[end % 2 ? ways[end / 2].To : ways[end / 2].From], end);
+    std::vector<bool> isDone(ways.size());
+    for (const Way& start : ways)
+        for (std::uint32_t place = start.From; first[place] != kNone;) {
+            const std::uint32_t end = std::exchange(first[place], next[first[place]]);
+            if (isDone[end / 2])
+                continue;
+            isDone[end / 2] = true;
+            Way& way = ways[end / 2];
+            if (end % 2)
+                std::swap(way.From, way.To);
+            place = way.To;
+        }
+}
+
+} // namespace
+
 std::map<std::uint32_t, MeshEdges::Lines> MeshEdges::Extract(const Wanted& wanted, const Sides& sides) const {
     // Without an angle every edge that isn't within a plane counts.
     const float limit =
@@ -260,9 +291,7 @@ std::map<std::uint32_t, MeshEdges::Lines> MeshEdges::Extract(const Wanted& wante
         const int first = sides[edge.First], second = sides[edge.Second];
         return first != (edge.IsTurn ? -second : second);
     };
-    std::map<std::uint32_t, Lines> found;
-    // Thin lines leave out the pixel where they end, so that one must begin wherever some meet.
-    std::vector<bool> begins(wanted.Contours ? 0 : mPlaces.size());
+    std::vector<Way> ways;
     for (const Edge& edge : mEdges) {
         const bool isBorder = edge.Second == kNone;
         const bool isSharp = !edge.Hidden && (isBorder || isBend(edge));
@@ -270,22 +299,23 @@ std::map<std::uint32_t, MeshEdges::Lines> MeshEdges::Extract(const Wanted& wante
                                (wanted.Which == Wanted::kAll || isSharp == (wanted.Which == Wanted::kSharp));
         if (!isContour && !(isSharp && (isBorder ? wanted.Borders : wanted.Features)))
             continue;
-        Lines& lines = found[wanted.Contours ? 0 : edge.Color];
-        std::uint32_t from = edge.A, to = edge.B;
+        Way& way = ways.emplace_back(Way{edge.A, edge.B, &edge});
         if (wanted.Contours) {
             // The first face goes from A to B. From its front it is seen on the left then.
             int left = sides[edge.First];
             if (left == 0 && !isBorder)
                 left = edge.IsTurn ? sides[edge.Second] : -sides[edge.Second];
             if (left > 0)
-                std::swap(from, to);
-        } else {
-            if (!begins[to])
-                std::swap(from, to);
-            begins[from] = true;
+                std::swap(way.From, way.To);
         }
-        lines.Ends.insert(lines.Ends.end(), {double3(mPlaces[from]), double3(mPlaces[to])});
-        lines.Triangles.push_back(edge.First);
+    }
+    if (!wanted.Contours)
+        GoOn(ways, mPlaces.size());
+    std::map<std::uint32_t, Lines> found;
+    for (const Way& way : ways) {
+        Lines& lines = found[wanted.Contours ? 0 : way.Along->Color];
+        lines.Ends.insert(lines.Ends.end(), {double3(mPlaces[way.From]), double3(mPlaces[way.To])});
+        lines.Triangles.push_back(way.Along->First);
     }
     return found;
 }
