@@ -1,0 +1,203 @@
+// Edges of bodies as visual styles draw them and picks find them, beside a plan that is reckoned.
+
+#include "drawing/PickFixture.h"
+#include "drawing/PlanOfEdges.h"
+#include "support/MaterialTools.h"
+
+#include "host/QorInternalServices.h"
+#include "host/ZxGiEdgeData.h"
+
+namespace {
+
+struct Edges : PickFixture {
+    /// Hidden lines: edges are green, outlines red, hidden edges blue.
+    static Style lineDrawing(int shown, int modifiers = 0) {
+        Style style(Style::kFlat);
+        style.setTrait(Style::kFaces, int(Style::kUnlitFaces));
+        style.setTrait(Style::kFaceColors, int(Style::kBackgroundColor));
+        style.setTrait(Style::kEdges, int(Style::kFacetEdges));
+        style.setTrait(Style::kCreaseAngle, 30.);
+        style.setTrait(Style::kEdgeModifiers, modifiers | Style::kOwnEdgeColor);
+        style.setTrait(Style::kEdgeColor, ZxCmColor(0, 255, 0));
+        style.setTrait(Style::kEdgeDisplay, shown);
+        style.setTrait(Style::kSilhouetteColor, ZxCmColor(255, 0, 0));
+        style.setTrait(Style::kHiddenEdgeColor, ZxCmColor(0, 0, 255));
+        return style;
+    }
+    void lookFrom(const ZxGePoint3d& eye, double shown = kSize) {
+        const ZxGeVector3d aside(0.3, 0.3, 0.3); // else lines run between two pixels
+        view->setView(eye + aside, ZxGePoint3d(0, 0, 15) + aside, {0, 0, 1}, shown, shown, ZxGsView::kParallel);
+    }
+    std::vector<Hit> click(int x, int y, int reach) {
+        return rectangle(kCrossing, x - reach, y - reach, x + reach, y + reach, true);
+    }
+};
+INSTANTIATE_TEST_SUITE_P(Threaded, Edges, testing::Values(true));
+
+} // namespace
+
+TEST_P(Edges, areDrawnAsTheyAreSeen) {
+    const std::vector<Body> bodies{{{0, 0, 0}, 80, 50, 10, 12}, {{-24, 40, 0}, 20, 0, 35}, {{22, 40, 0}, 30, 15, 25}};
+    std::vector<Entity*> entities;
+    for (const Body& body : bodies)
+        entities.push_back(add({}, body.draw()));
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    struct Mixture {
+        const char* name;
+        int modifiers, reach; ///< how far strokes lie beside their line
+        int weight = 0;
+    };
+    const Mixture mixtures[]{{"thin", 0, 1},
+                             {"heavy", 0, 2, 50},
+                             {"by hand", Style::kJitters, 4},
+                             {"with a brush", Style::kTexturedStrokes, 9},
+                             {"with gaps", Style::kLeavesGaps, 1}};
+    const std::wstring brush = picture("white", 16, [](int, int) { return 0xFFFFFF; });
+    for (const ZxGePoint3d& eye : {ZxGePoint3d(0, -200, 15), ZxGePoint3d(-100, -200, 150)}) {
+        lookFrom(eye);
+        const std::vector<EdgePlace> plan = planOfEdges(bodies, *view);
+        for (const Mixture& mixture : mixtures) {
+            for (Entity* entity : entities)
+                entity->setLineWeight(mixture.weight);
+            for (const int shown : {+Style::kHiddenEdges, Style::kSilhouettes | Style::kHiddenEdges}) {
+                Style style = lineDrawing(shown, mixture.modifiers);
+                style.setTrait(Style::kStrokeTexture, brush);
+                style.setTrait(Style::kHaloGap, mixture.modifiers & Style::kLeavesGaps ? 3 : 0);
+                view->setVisualStyle(style);
+                draw();
+                const std::vector<uint32_t> picture = frame();
+                const auto at = [&](int x, int y) {
+                    return x < 0 || y < 0 || x >= kSize || y >= kSize
+                               ? kBackground
+                               : picture[size_t(kSize - 1 - y) * kSize + size_t(x)] & 0xFFFFFF;
+                };
+                const auto isNear = [&](const EdgePlace& place, auto color) {
+                    for (int y = int(place.y) - mixture.reach; y <= int(place.y) + mixture.reach; ++y)
+                        for (int x = int(place.x) - mixture.reach; x <= int(place.x) + mixture.reach; ++x)
+                            if (color(at(x, y)))
+                                return true;
+                    return false;
+                };
+                // Gaps take the place of outlines.
+                const bool haveOutlines = shown & Style::kSilhouettes && !(mixture.modifiers & Style::kLeavesGaps);
+                std::vector<EdgePlace> drawn;
+                std::ranges::copy_if(plan, std::back_inserter(drawn), [&](const EdgePlace& place) {
+                    return !place.isRound || (haveOutlines && place.isOutline);
+                });
+                std::vector<bool> isFree(kSize * kSize, true), isFreeOfSeen = isFree;
+                const int far = mixture.reach + 2;
+                for (const EdgePlace& place : drawn)
+                    for (int y = std::max(0, int(place.y) - far); y <= std::min(kSize - 1, int(place.y) + far); ++y)
+                        for (int x = std::max(0, int(place.x) - far); x <= std::min(kSize - 1, int(place.x) + far);
+                             ++x) {
+                            isFree[size_t(y * kSize + x)] = false;
+                            if (!place.isHidden)
+                                isFreeOfSeen[size_t(y * kSize + x)] = false;
+                        }
+                int seen = 0, missing = 0, looksHidden = 0, hidden = 0, hiddenMissing = 0, strays = 0;
+                for (const EdgePlace& place : drawn) {
+                    const int x = int(place.x), y = int(place.y);
+                    if (!place.isHidden) {
+                        ++seen;
+                        missing += !isNear(place, [](uint32_t c) { return c == kGreen || c == kRed; });
+                        looksHidden += mixture.reach < 5 && at(x, y) == kBlue;
+                    } else if (isFreeOfSeen[size_t(y * kSize + x)]) {
+                        ++hidden;
+                        hiddenMissing += !isNear(place, [](uint32_t c) { return c == kBlue; });
+                    }
+                }
+                for (int y = 0; y < kSize; ++y)
+                    for (int x = 0; x < kSize; ++x)
+                        strays += isFree[size_t(y * kSize + x)] && at(x, y) != kBackground;
+                const std::string what = std::string(mixture.name) + ", shown " + std::to_string(shown) +
+                                         (eye.x == 0 ? ", from the front" : ", from above");
+                // Where lines cross, one of them is missing.
+                EXPECT_LE(missing, seen / 20) << what;
+                EXPECT_LE(looksHidden, seen / 20) << what;
+                EXPECT_LE(hiddenMissing, hidden / (mixture.modifiers & Style::kLeavesGaps ? 5 : 10)) << what;
+                EXPECT_LE(strays, 5) << what;
+            }
+        }
+    }
+}
+
+/// A thin line leaves out the pixel where it ends.
+TEST_P(Edges, ofRoundBodiesHaveNoGaps) {
+    add({}, Body{{0, 0, 0}, 60, 0, 20}.draw());
+    view->setVisualStyle(lineDrawing(0));
+    lookFrom({-70, -100, 100});
+    draw();
+    const std::vector<uint32_t> picture = frame();
+    const ZxGePoint3d middle = view->worldToDeviceMatrix() * ZxGePoint3d(0, 0, 20);
+    std::vector<size_t> way{size_t(kSize - 1 - int(middle.y)) * kSize + size_t(middle.x)};
+    std::vector<bool> isMet(picture.size());
+    while (!way.empty()) {
+        const size_t at = way.back(), x = at % kSize, y = at / kSize;
+        way.pop_back();
+        if (isMet[at] || (picture[at] & 0xFFFFFF) != kBackground)
+            continue;
+        ASSERT_TRUE(x > 0 && y > 0 && x < kSize - 1 && y < kSize - 1) << "the lid is open";
+        isMet[at] = true;
+        way.insert(way.end(), {at - 1, at + 1, at - kSize, at + kSize});
+    }
+}
+
+TEST_P(Edges, withNamesAreFoundByThem) {
+    const std::vector<ZxGePoint3d> corners{{-30, -20, 0},  {30, -20, 0},  {30, 20, 0},  {-30, 20, 0},
+                                           {-30, -20, 25}, {30, -20, 25}, {30, 20, 25}, {-30, 20, 25}};
+    const std::vector<int32_t> faces{4, 0, 3, 2, 1, 4, 4, 5, 6, 7, 4, 0, 1, 5, 4,
+                                     4, 1, 2, 6, 5, 4, 2, 3, 7, 6, 4, 3, 0, 4, 7};
+    std::map<std::pair<int, int>, int64_t> names;
+    std::vector<int64_t> markers;
+    for (size_t face = 0; face < faces.size(); face += 5)
+        for (size_t i = 0; i < 4; ++i) {
+            const auto ends = std::minmax({faces[face + 1 + i], faces[face + 1 + (i + 1) % 4]});
+            markers.push_back(names.emplace(ends, 1000 + int64_t(names.size())).first->second);
+        }
+    add({}, [=](auto&, auto& geometry) {
+        ZxGiEdgeData data;
+        data.setSelectionMarkers(markers.data());
+        geometry.shell(8, corners.data(), 30, faces.data(), &data, nullptr, nullptr, nullptr, false);
+    });
+    lookFrom({-100, -160, 135});
+    for (const int shown : {0, +Style::kSilhouettes}) {
+        view->setVisualStyle(lineDrawing(shown));
+        draw();
+        for (const auto& [ends, name] : names) {
+            if (ends.first == 2 || ends.second == 2)
+                continue; // behind the others
+            for (const double share : {0.3, 0.5, 0.7}) {
+                const ZxGePoint3d &from = corners[size_t(ends.first)], &to = corners[size_t(ends.second)];
+                const ZxGePoint3d seen = view->worldToDeviceMatrix() * (from + (to - from) * share);
+                const std::vector<Hit> hits = click(int(seen.x), int(seen.y), 2);
+                ASSERT_FALSE(hits.empty());
+                EXPECT_EQ(hits[0].marker, name) << ends.first << " to " << ends.second << ", shown " << shown;
+            }
+        }
+    }
+}
+
+/// Nor are edges and outlines that a body hides found before it.
+TEST_P(Edges, gapsAroundBodiesAreEmpty) {
+    const ZxDbObjectId tube = add({}, Body{{0, 0, 0}, 40, 0, 30}.draw())->objectId();
+    add({}, Body{{0, 0, 5}, 20, 0, 20}.draw());
+    Style gaps = lineDrawing(0, Style::kLeavesGaps);
+    gaps.setTrait(Style::kHaloGap, 8);
+    view->setVisualStyle(gaps);
+    lookFrom({0, -200, 15});
+    draw();
+    for (int x = 22; x < 29; ++x)
+        EXPECT_TRUE(click(x, 50, 0).empty()) << x;
+    EXPECT_FALSE(click(31, 50, 0).empty());
+    view->setVisualStyle(lineDrawing(Style::kSilhouettes));
+    int through = 0;
+    for (int turn = 0; turn < 6; ++turn) {
+        lookFrom({200 * std::cos(turn * 0.25), 200 * std::sin(turn * 0.25), 115}, 50);
+        draw();
+        for (int x = 25; x < 75; x += 4) {
+            const std::vector<Hit> hits = click(x, 50, 0);
+            through += hits.empty() || hits[0].entity != tube;
+        }
+    }
+    EXPECT_EQ(through, 0);
+}
