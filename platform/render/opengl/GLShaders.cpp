@@ -13,6 +13,7 @@
 #include <epoxy/gl.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
 #include <string_view>
 
@@ -229,6 +230,9 @@ void GLShaders::Key::Pen(const Graphics::LineStroke& pen) {
 }
 
 bool GLShaders::IsSoftware() {
+    static const bool isAsCard = std::getenv("GS_AS_GRAPHICS_CARD") != nullptr;
+    if (isAsCard)
+        return false;
     const auto* name = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
     return name && std::string_view(name).find("llvmpipe") != std::string_view::npos;
 }

@@ -154,7 +154,8 @@ public:
         Shadow shadows[kMaxLights];
     };
 
-    // Whether the current context draws on the processor, where other things take time than on a graphics card.
+    // Whether the current context draws on the processor, where other things take time than on a graphics card. With
+    // GS_AS_GRAPHICS_CARD in the environment never: so tests run what cards run.
     static bool IsSoftware();
     // Of a vertex, geometry or fragment shader.
     static std::string Source(const Key& key, std::uint32_t stage);
