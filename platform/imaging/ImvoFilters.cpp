@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <array>
-#include <atomic>
 #include <cmath>
 
 namespace ImvoFilters {
@@ -45,8 +44,6 @@ int DiffuseRgbToPalette::rowsLeft() const { return input() ? input()->rowsLeft()
 
 namespace Imvo {
 namespace {
-std::atomic<int> filtersMade{0};
-
 // How much each source pixel gives to one target pixel.
 struct Share {
     int first = 0;
@@ -160,7 +157,6 @@ private:
 
 std::unique_ptr<RowProviderInterface> newResampleFilter(const Image& image, Size source, int x, int y, int, bool, bool,
                                                         Size target) {
-    ++filtersMade;
     if (!image.isValid() || !PixelCodec::reads(*image.dataModel()) || x < 0 || y < 0 || source.width <= 0 ||
         source.height <= 0 || source.width > image.width() - x || source.height > image.height() - y ||
         target.width <= 0 || target.height <= 0)
@@ -188,5 +184,4 @@ std::unique_ptr<RowProviderInterface> newResampleFilter(const Image& image, Size
         return region;
     return std::make_unique<Resampler>(std::move(region), target);
 }
-int resampleFilterCount() { return filtersMade; }
 } // namespace Imvo

@@ -31,6 +31,4 @@ namespace Imvo {
 /// Null outside the image.
 std::unique_ptr<RowProviderInterface> newResampleFilter(const Image& image, Size source, int x, int y, int filter,
                                                         bool flag1, bool flag2, Size target);
-/// Calls of `newResampleFilter` so far.
-int resampleFilterCount();
 } // namespace Imvo

@@ -162,15 +162,6 @@ QorSubEntityTraitsBase::OwnValues QorSubEntityTraitsBase::valuesOf(const GsConta
     return values;
 }
 
-void QorSubEntityTraitsBase::setContextualColor(uint32_t color) {
-    closePendingFill();
-    if (color != own().contextualColor)
-        flushLinetype();
-    own().contextualColor = color;
-    if (GsContainer* target = recordingTarget())
-        emitAttribute(*makeAttribute<GsContextualColor>(color), *target);
-}
-
 void QorSubEntityTraitsBase::setTransparency(const ZxCmTransparency& transparency) {
     own().transparency = transparency;
     closePendingFill();

@@ -34,7 +34,6 @@ uint16_t indexOf(const GsColorValue& color);
 struct GsOwnTraits {
     GsColorValue color; ///< as last given, in whatever form
     uint16_t colorIndex = 0;
-    uint32_t contextualColor = 0;
     ZxCmEntityColor trueColor;
     int32_t lineWeight = -3;
     ZxDbObjectId layer, linetype, material, visualStyle, plotStyle;
@@ -123,8 +122,6 @@ public:
     bool setLightsOn(bool on);
     /// Null: the entity's own material again.
     void overrideMaterial(GsDrawable* material);
-    virtual void setContextualColor(uint32_t color);
-    virtual uint32_t contextualColor() const { return own().contextualColor; }
     virtual void setElaborateLinetype(bool on);
     virtual bool elaborateLinetype() const;
     /// Who cuts the dashes of what follows.

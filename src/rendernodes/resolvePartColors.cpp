@@ -91,5 +91,5 @@ void GsLinestripFacetEdges::applyColors(GsAttributeContext& context) {
         if (*set)
             set->writable().set_segment_colors(int(colors.size()), colors.data());
     renderGeometryCache().releaseAll();
-    m_edges = m_singleEdges = nullptr;
+    m_edges = nullptr;
 }

@@ -5,7 +5,6 @@
 class GsChangeRecord;
 class GsNode;
 class ZxGeMatrix3d;
-struct GsViewRecord;
 
 /// Holds drawables in drawing order; scene nodes own containers. Every operation has an answer here, which fits a
 /// container without children. Main thread.
@@ -74,8 +73,6 @@ public:
     virtual void compactAttributes() {}
     virtual void selectTristrips(GsDrawableList& found) const {}
     virtual void selectRenderBuffers(GsDrawableList& found) const {}
-    virtual void addViewRecord(GsViewState* view) {}
-    virtual const GsViewRecord* viewRecord() const { return nullptr; }
     /// Moves the content in place. False when it can't be done, and nothing has changed.
     virtual bool transformChildren(const ZxGeMatrix3d& matrix) { return false; }
 

@@ -36,7 +36,6 @@ enum Code : uint32_t {
     PushOverrideGsMarker = 0x04000020,
     PopOverrideGsMarker = 0x04000021,
     ClearOverrideGsMarker = 0x04000022,
-    ContextualColor = 0x04000023,
     ElaborateLinetypeWithVYR = 0x04000024,
     ViewportScale = 0x04000025,
     LinetypeGeneration = 0x04000026,

@@ -65,32 +65,26 @@ TEST_F(Instances, followTheWalk) {
 
 TEST_F(Instances, facetEdgesAnswerForTheEdgesThatTheStyleShows) {
     const ZxGePoint3d points[] = {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}};
-    const auto make = [&](int64_t marker) {
-        const GsPtr<GsLinestripFacetEdges> edges(
-            new GsLinestripFacetEdges(makePolylinePointSet(4, points), {0.5f, 0.9f, -0.5f}, 0));
-        edges->setSegmentMarkers({marker, marker + 1, marker + 2});
-        return edges;
-    };
-    const GsPtr<GsLinestripFacetEdges> both = combineFacetEdges({make(10), make(20)});
-    const auto markers = [&](double creaseAngle, GsVisualStyleProps::FacetEdgeStyle looks) {
+    const GsPtr<GsLinestripFacetEdges> edges(
+        new GsLinestripFacetEdges(makePolylinePointSet(4, points), {0.5f, 0.9f, -0.5f}, 0));
+    edges->setSegmentMarkers({10, 11, 12});
+    const auto markers = [&](double creaseAngle) {
         beginWalk();
         traits().pushChildInstance(nodes[0].get());
         GsVisualStyleProps& style = traits().bundle().uncommonAttributesForWrite().attributeStyle.value;
         style.setFlags(GsVisualStyleProps::kFacetEdges);
         style.setProp13Angle(creaseAngle);
-        style.setFacetEdgeStyle(looks);
-        both->reset();
-        both->draw(view);
+        edges->reset();
+        edges->draw(view);
         traits().popChildInstance();
         traits().popChildInstance();
         std::vector<int64_t> drawn;
-        for (int32_t i = 0; i < 4; ++i)
-            drawn.push_back(both->gsMarker(i));
+        for (int32_t i = 0; i < 3; ++i)
+            drawn.push_back(edges->gsMarker(i));
         return drawn;
     };
-    EXPECT_EQ(markers(100, GsVisualStyleProps::kPlainEdges), (std::vector<int64_t>{12, 22, 0, 0}));
-    EXPECT_EQ(markers(30, GsVisualStyleProps::kPlainEdges), (std::vector<int64_t>{10, 12, 20, 22}));
-    EXPECT_EQ(markers(30, GsVisualStyleProps::kJitter), (std::vector<int64_t>{10, 12, 0, 0}));
+    EXPECT_EQ(markers(100), (std::vector<int64_t>{12, 0, 0}));
+    EXPECT_EQ(markers(30), (std::vector<int64_t>{10, 12, 0}));
 }
 
 TEST_F(Instances, keepLeavesAndChildrenInOrder) {

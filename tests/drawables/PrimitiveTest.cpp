@@ -85,13 +85,6 @@ TEST(Primitives, facetEdgesShowFromTheCreaseAngleOn) {
     EXPECT_EQ(filter.allEdges()->connectivity().size(), 7u);
 }
 
-TEST(Primitives, edgesThatLieOnOthersAreLeftOut) {
-    const std::vector<ZxGePoint3d> points{{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {1, 0, 0}};
-    KV_Segment_Set edges = makePolylinePointSet(4, points.data());
-    removeDuplicateSegments(edges);
-    EXPECT_THAT(list(edges), ElementsAre(0, 1, 0, ~2, ~1));
-}
-
 TEST(Primitives, circlesStayRoundWhenTheyAreMoved) {
     const GsPtr<GsCircle> circle(new GsCircle({2, 0, 0}, {0, 2, 0}, {-2, 0, 0}, true));
     const GsPtr<GsCircularArc> arc(new GsCircularArc({2, 0, 0}, {0, 2, 0}, {-2, 0, 0}, false));

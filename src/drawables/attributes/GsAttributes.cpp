@@ -111,7 +111,6 @@ std::string GsAttribute::className() const {
         GS_NAME(PushOverrideGsMarker)
         GS_NAME(PopOverrideGsMarker)
         GS_NAME(ClearOverrideGsMarker)
-        GS_NAME(ContextualColor)
         GS_NAME(ElaborateLinetypeWithVYR)
         GS_NAME(ViewportScale)
         GS_NAME(LinetypeGeneration)

@@ -288,8 +288,6 @@ public:
 
 // These only carry their value: others look for them by type.
 
-using GsContextualColor = GsValueAttribute<uint32_t, GsDrawableType::ContextualColor>;
-
 /// What a node needs to know of the linetype that it stands for.
 struct GsLinetypeRecord {
     std::wstring name;

@@ -55,7 +55,6 @@ void GsStdContainer::accept(GsVisitor& visitor) { visitor.visitStdContainer(*thi
 
 void GsStdContainer::reset() {
     GsStdContainer::removeAllChildren();
-    m_viewRecord.reset();
     m_flags = 0;
     m_parameterValue = 0.0;
     m_parameterKind = 0;

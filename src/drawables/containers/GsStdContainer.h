@@ -31,8 +31,6 @@ public:
     double parameterValue() const override { return m_parameterValue; }
     void markDirty() override { m_flags |= kHasParameter | kAsModifierSet; }
     void compactAttributes() override;
-    void addViewRecord(GsViewState* view) override;
-    const GsViewRecord* viewRecord() const override { return m_viewRecord.get(); }
 
     uint32_t flags() const noexcept { return m_flags; }
     bool hasNodes() const noexcept { return m_hasNodes; }
@@ -44,5 +42,4 @@ private:
     std::unique_ptr<MatrixStack> m_matrixStack;
     double m_parameterValue = 0.0;
     uint32_t m_parameterKind = 0;
-    std::shared_ptr<const GsViewRecord> m_viewRecord; ///< this container's alone
 };

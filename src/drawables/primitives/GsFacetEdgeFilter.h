@@ -19,7 +19,6 @@ public:
     /// Empty when none shows.
     const KV_Segment_Set& visibleEdges() const noexcept { return m_visibleEdges; }
     size_t visibleCount() const noexcept { return m_visibleCount; }
-    const std::vector<float>& cosines() const noexcept { return m_cosines; }
 
 private:
     KV_Segment_Set m_allEdges;

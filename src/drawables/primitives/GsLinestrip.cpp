@@ -81,9 +81,7 @@ CombinedLinestrips::CombinedLinestrips(const std::vector<GsLinestrip*>& members)
         else
             markers.insert(markers.end(), member->segmentMarkers().begin(), member->segmentMarkers().end());
     }
-    ConcatenatedPointSet all = concatenatePointSetsWithAttributes(sets, 1);
-    points = std::move(all.set);
-    largestSegments = std::move(all.largestSegments);
+    points = concatenatePointSetsWithAttributes(sets, 1).set;
 }
 
 void CombinedLinestrips::copyFlags(GsLinestrip& combined, const GsLinestrip& first) {

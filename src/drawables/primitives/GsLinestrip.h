@@ -50,7 +50,6 @@ struct CombinedLinestrips {
 
     KV_Segment_Set points;
     std::vector<int64_t> markers;
-    std::vector<int32_t> largestSegments; ///< the largest segment index of each member
 };
 
 /// Pairs of points, each a line; at least one.

@@ -9,8 +9,6 @@
 #include "scene/state/GsColorResolution.h"
 #include "scene/state/GsTraitsStack.h"
 
-#include <tuple>
-
 GsLinestripFacetEdges::GsLinestripFacetEdges(KV_Segment_Set points, std::vector<float> cosines, uint32_t drawFlags)
     : GsLinestrip(points, drawFlags), m_filter(points, std::move(cosines)) {}
 
@@ -43,23 +41,13 @@ GsLinestrip* GsLinestripFacetEdges::chooseEdges(GsViewState& view) {
     const double creaseAngle = attributes.attributeStyle.value.misc().prop13Angle;
     if (creaseAngle != m_filter.creaseAngle()) {
         m_filter.setCreaseAngle(creaseAngle);
-        m_edges = m_singleEdges = nullptr;
+        m_edges = nullptr;
     }
     if (m_filter.visibleCount() == 0)
         return nullptr;
     if (!m_edges)
         m_edges = derive(m_filter.visibleEdges());
-    // Lines that are drawn with a hand's irregularities would show each edge twice.
-    constexpr uint32_t irregular =
-        GsVisualStyleProps::kJitter | GsVisualStyleProps::kWiggle | GsVisualStyleProps::kEdgeBit8;
-    if (!combined || !(style.facetEdgeStyle & irregular))
-        return m_edges.get();
-    if (!m_singleEdges) {
-        KV_Segment_Set single = m_edges->points();
-        removeDuplicateSegments(single);
-        m_singleEdges = derive(std::move(single));
-    }
-    return m_singleEdges.get();
+    return m_edges.get();
 }
 
 int64_t GsLinestripFacetEdges::gsMarker(int32_t index) const {
@@ -73,39 +61,7 @@ bool GsLinestripFacetEdges::canTransformBy(const KV_Matrix& matrix) const {
 void GsLinestripFacetEdges::transformBy(const KV_Matrix& matrix) {
     transformPointSet(m_filter.allEdges(), matrix);
     m_filter.setCreaseAngle(m_filter.creaseAngle());
-    m_edges = m_singleEdges = nullptr;
+    m_edges = nullptr;
     m_drawn = nullptr;
     GsLinestrip::transformBy(matrix);
-}
-
-bool compareFacetEdges(const GsLinestripFacetEdges* a, const GsLinestripFacetEdges* b) {
-    const auto key = [](const GsLinestripFacetEdges& edges) {
-        const KV_Segment_Set_Data& set = *edges.points().get();
-        return std::tuple(edges.primitiveFlags, edges.drawsOwnEdges, edges.derivedEdgesOff, set.float_points().empty(),
-                          set.segment_colors().empty(), set.segment_normals().empty(), set.vertex_colors().empty(),
-                          set.vertex_normals().empty());
-    };
-    return key(*a) < key(*b);
-}
-
-GsPtr<GsLinestripFacetEdges> combineFacetEdges(const std::vector<GsPtr<GsLinestripFacetEdges>>& members) {
-    std::vector<GsLinestrip*> linestrips;
-    for (const GsPtr<GsLinestripFacetEdges>& member : members)
-        linestrips.push_back(member.get());
-    CombinedLinestrips all(linestrips);
-    std::vector<float> cosines;
-    for (size_t i = 0; i < members.size(); ++i) {
-        const std::vector<float>& own = members[i]->m_filter.cosines();
-        cosines.insert(cosines.end(), own.begin(), own.end());
-        cosines.resize(cosines.size() - own.size() + size_t(all.largestSegments[i] + 1));
-    }
-    const GsLinestripFacetEdges& first = *members.front();
-    const GsPtr<GsLinestripFacetEdges> combined(
-        new GsLinestripFacetEdges(std::move(all.points), std::move(cosines), first.drawFlags));
-    combined->setSegmentMarkers(std::move(all.markers));
-    CombinedLinestrips::copyFlags(*combined, first);
-    combined->drawsOwnEdges = first.drawsOwnEdges;
-    combined->derivedEdgesOff = first.derivedEdgesOff;
-    combined->combined = members.size() > 1;
-    return combined;
 }

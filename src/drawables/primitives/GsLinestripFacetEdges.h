@@ -29,22 +29,15 @@ public:
 
     bool drawsOwnEdges = false;   ///< under styles with isolines the segments themselves are drawn
     bool derivedEdgesOff = false; ///< and nothing else ever
-    bool combined = false;        ///< made of several, so that edges may lie on each other
 
 private:
-    friend GsPtr<GsLinestripFacetEdges> combineFacetEdges(const std::vector<GsPtr<GsLinestripFacetEdges>>& members);
     /// Body: rendernodes/resolvePartColors.cpp
     void applyColors(GsAttributeContext& context);
     GsLinestrip* chooseEdges(GsViewState& view);
     GsPtr<GsLinestrip> derive(KV_Segment_Set edges);
 
     GsFacetEdgeFilter m_filter;
-    GsPtr<GsLinestrip> m_edges;       ///< those that show
-    GsPtr<GsLinestrip> m_singleEdges; ///< the same, without those that lie on others
+    GsPtr<GsLinestrip> m_edges; ///< those that show
     const GsLinestrip* m_drawn = nullptr;
     std::vector<GsColorValue> m_colors;
 };
-
-/// Facet edges that don't order before each other may be combined.
-bool compareFacetEdges(const GsLinestripFacetEdges* a, const GsLinestripFacetEdges* b);
-GsPtr<GsLinestripFacetEdges> combineFacetEdges(const std::vector<GsPtr<GsLinestripFacetEdges>>& members);

@@ -7,7 +7,6 @@
 #include <atomic>
 #include <memory>
 #include <new>
-#include <set>
 
 namespace {
 
@@ -337,20 +336,4 @@ size_t filterSegments(KV_Segment_Set& set, const std::function<bool(int32_t, int
         set.writable().set_connectivity(int(kept.size()), kept.data());
     }
     return count;
-}
-
-void removeDuplicateSegments(KV_Segment_Set& set) {
-    using Place = std::array<double, 3>;
-    const KV_Segment_Set held = set;
-    const auto placeOf = [&](int32_t vertex) -> Place {
-        if (const auto points = held.get()->double_points(); !points.empty())
-            return {points[size_t(vertex)].x, points[size_t(vertex)].y, points[size_t(vertex)].z};
-        const KV_Point& p = held.get()->float_points()[size_t(vertex)];
-        return {p.x, p.y, p.z};
-    };
-    std::set<std::pair<Place, Place>> known;
-    filterSegments(set, [&](int32_t from, int32_t to, int32_t) {
-        const Place a = placeOf(from), b = placeOf(to);
-        return known.insert(std::minmax(a, b)).second;
-    });
 }

@@ -47,8 +47,6 @@ KV_Segment_Set subsetOfPointSet(const KV_Segment_Set& set, int startVertices, st
 /// Leaves the lines that the function wants, called with the two vertices and the segment index of each; an empty set
 /// when it wants none. Answers how many are left.
 size_t filterSegments(KV_Segment_Set& set, const std::function<bool(int32_t, int32_t, int32_t)>& wants);
-/// Leaves one of the lines that have the same ends, whichever way they run.
-void removeDuplicateSegments(KV_Segment_Set& set);
 
 /// Calls with the two vertices of each line.
 template <typename F>

@@ -26,8 +26,7 @@
 #include <utility>
 
 GsTessellation::GsTessellation(GsStdContainer& source)
-    : m_hasNodes(source.hasNodes()), m_low(source.parameterValue()), m_high(source.parameterValue()),
-      m_flags(source.flags()) {
+    : m_hasNodes(source.hasNodes()), m_deviation(source.parameterValue()), m_flags(source.flags()) {
     setInheritedFlag(source.inheritedFlag());
     m_children = source.takeChildren();
 }
@@ -56,18 +55,6 @@ GsPtr<GsContainer> GsTessellation::cloneForSubHighlight(const GsMarkerList& mark
 void GsTessellation::selectTristrips(GsDrawableList& found) const { collectTristrips(m_children.items, found); }
 void GsTessellation::selectRenderBuffers(GsDrawableList& found) const {
     collectDrawablesOfType(m_children.items, GsDrawableType::RenderBuffer, found);
-}
-
-void GsTessellation::widenRange(double value) {
-    if (value < m_low)
-        m_low = value;
-    else
-        m_high = std::max(m_high, value);
-}
-
-std::pair<double, double> GsTessellation::range() {
-    m_high = std::max(m_high, m_low);
-    return {m_low, m_high};
 }
 
 GsTessellationSet::GsTessellationSet(const GsStdContainer& source, GsNode* sourceNode)
@@ -323,11 +310,6 @@ GsPtr<GsContainer> GsGeometryModifierSet::cloneForSubHighlight(const GsMarkerLis
 
 // The working container becomes one of the forms in which content is kept.
 
-void GsStdContainer::addViewRecord(GsViewState* view) {
-    if (view)
-        m_viewRecord = std::make_shared<GsViewRecord>(*view);
-}
-
 GsPtr<GsContainer> GsStdContainer::optimized(GsViewState* view, uint32_t options, GsNode* node) {
     m_children.shrink();
     if (m_flags & kAsTessellation)
@@ -338,7 +320,7 @@ GsPtr<GsContainer> GsStdContainer::optimized(GsViewState* view, uint32_t options
         set->setInheritedFlag(inheritedFlag());
         set->setFlags(m_flags);
         if (view)
-            set->addRecord(m_viewRecord ? *m_viewRecord : GsViewRecord(*view), this);
+            set->addRecord(GsViewRecord(*view), this);
         else
             set->addTessellation(new GsTessellation(*this), box);
         return set;

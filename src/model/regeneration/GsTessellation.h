@@ -8,7 +8,7 @@
 
 class GsTessellationSet;
 
-/// Content that was drawn for a certain deviation from the true shape, with the range of deviations that it serves.
+/// Content that was drawn for a certain deviation from the true shape, and which that was.
 /// Main thread.
 class GsTessellation : public GsListContainer {
 public:
@@ -26,20 +26,17 @@ public:
     GsPtr<GsContainer> cloneForSubHighlight(const GsMarkerList& markers) const override;
     void setFlags(uint32_t bits) override { m_flags |= bits; }
     bool testFlags(uint32_t bits) const override { return (m_flags & bits) != 0; }
-    void setParameter(uint32_t kind, double value) override { m_low = m_high = value; }
-    double parameterValue() const override { return m_low; }
+    void setParameter(uint32_t kind, double value) override { m_deviation = value; }
+    double parameterValue() const override { return m_deviation; }
     void selectTristrips(GsDrawableList& found) const override;
     void selectRenderBuffers(GsDrawableList& found) const override;
 
-    void widenRange(double value);
-    std::pair<double, double> range();
     /// Whether its box may change by itself.
     bool hasNodes() const noexcept { return m_hasNodes; }
 
 private:
     bool m_hasNodes = false;
-    double m_low = 0.0;
-    double m_high = 0.0;
+    double m_deviation = 0.0;
     uint32_t m_flags = 0;
 };
 

@@ -49,11 +49,6 @@ void GsViewCamera::setFieldWidth(double width) {
     refresh();
 }
 
-void GsViewCamera::setFieldHeight(double height) {
-    fieldHeight.set(height);
-    refresh();
-}
-
 void GsViewCamera::setProjection(int32_t kind) {
     projection.set(kind);
     refresh();

@@ -35,7 +35,6 @@ public:
     double distance() const { return (target.value - position.value).length(); }
 
     void setFieldWidth(double width);
-    void setFieldHeight(double height);
     void setProjection(int32_t kind);
     void setViewportCorners(const ZxGePoint2d& corner0, const ZxGePoint2d& corner1);
     /// Turns the eye about the target: first about the up direction, then about the side direction. Radians.
