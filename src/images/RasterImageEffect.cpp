@@ -23,26 +23,19 @@ struct Declared {
     int type;
 };
 const std::array<Declared, RasterImageEffect::kParameterCount>& declaredParameters() {
-    static const auto parameters = [] {
-        std::array<Declared, RasterImageEffect::kParameterCount> result{{
-            {GsName::Color, kColor3},
-            {Intern(L"Opacity"), kFloat},
-        }};
-        for (int i = 0; i < RasterImageEffect::kMostTiles; ++i)
-            result[size_t(RasterImageEffect::kTileTexture0 + i)] = {Intern(L"TileTexture" + std::to_wstring(i)),
-                                                                    kTexture};
-        const Declared others[] = {{Intern(L"TileSize"), kInt},
-                                   {Intern(L"Scale"), kFloat},
-                                   {Intern(L"TileIndices"), kFloatArray},
-                                   {Intern(L"ImageSize"), kFloat2},
-                                   {Intern(L"TextureAlphaFlag"), kBool},
-                                   {Intern(L"TextureDecalFlag"), kBool},
-                                   {Intern(L"Brightness"), kFloat},
-                                   {Intern(L"Contrast"), kFloat},
-                                   {Intern(L"Fade"), kFloat}};
-        std::copy(std::begin(others), std::end(others), result.begin() + RasterImageEffect::kTileSize);
-        return result;
-    }();
+    static const std::array<Declared, RasterImageEffect::kParameterCount> parameters{
+        {{GsName::Color, kColor3},
+         {Intern(L"Opacity"), kFloat},
+         {Intern(L"TileTextures"), kCountedObject},
+         {Intern(L"TileSize"), kInt},
+         {Intern(L"Scale"), kFloat},
+         {Intern(L"TileIndices"), kFloatArray},
+         {Intern(L"ImageSize"), kFloat2},
+         {Intern(L"TextureAlphaFlag"), kBool},
+         {Intern(L"TextureDecalFlag"), kBool},
+         {Intern(L"Brightness"), kFloat},
+         {Intern(L"Contrast"), kFloat},
+         {Intern(L"Fade"), kFloat}}};
     return parameters;
 }
 
@@ -141,18 +134,9 @@ IRenderEffect* RasterImageEffect::CloneEffect(AVirtualDevice* device) {
 }
 
 void RasterImageEffect::UpdateParameters(EffectInstance& instance, EffectInstance& nested) {
-    const auto nestedParameter = [&](int index) { return nested.Parameter(m_nestedIndices[size_t(index)]); };
-    for (int index : {kColor, kOpacity, kBrightness, kContrast, kFade, kTextureAlphaFlag, kTextureDecalFlag, kTileSize,
-                      kScale, kImageSize, kTileIndices})
-        if (AParameter* to = nestedParameter(index); to && instance.IsDirty(index))
+    for (int index = 0; index < kParameterCount; ++index)
+        if (AParameter* to = nested.Parameter(m_nestedIndices[size_t(index)]); to && instance.IsDirty(index))
             to->CopyValue(*instance.Parameter(index));
-    const TextureInstanceArray& tiles = static_cast<RasterImageEffectInstance&>(instance).tileTextures();
-    for (int i = 0; i < tiles.Size(); ++i)
-        if (AParameter* to = nestedParameter(kTileTexture0 + i);
-            to && (instance.IsDirty(kTileTexture0 + i) || tiles[i]->IsChanged())) {
-            to->AsTexture(tiles[i]);
-            tiles[i]->ClearChanged();
-        }
 }
 
 bool RasterImageEffectInstance::IsTransparent(ADrawContext&, int) {
@@ -168,22 +152,14 @@ void RasterImageEffectInstance::SetBrightness(float value) { setAdjustment(Raste
 void RasterImageEffectInstance::SetContrast(float value) { setAdjustment(RasterImageEffect::kContrast, value); }
 
 void RasterImageEffectInstance::SetTileIndices(const std::vector<float2>& indices) {
-    float values[RasterImageEffect::kMostTiles * 2];
-    std::fill(std::begin(values), std::end(values), -1.0f);
-    for (size_t i = 0; i < std::min(indices.size(), size_t(RasterImageEffect::kMostTiles)); ++i) {
-        values[2 * i] = indices[i].x;
-        values[2 * i + 1] = indices[i].y;
-    }
-    Parameter(RasterImageEffect::kTileIndices)->AsFloatArray(values, int(std::size(values)));
+    std::vector<float> values;
+    for (const float2& index : indices)
+        values.insert(values.end(), {index.x, index.y});
+    Parameter(RasterImageEffect::kTileIndices)->AsFloatArray(values.data(), int(values.size()));
 }
 
-void RasterImageEffectInstance::SetTileTextures(const TextureInstanceArray& textures) {
-    TextureInstanceArray tiles;
-    for (int i = 0; i < RasterImageEffect::kMostTiles; ++i) {
-        tiles.Add(i < textures.Size() ? textures[i] : AutoPtr<TextureInstance>(new TextureInstance).Get());
-        Parameter(RasterImageEffect::kTileTexture0 + i)->AsTexture(tiles[i]);
-    }
-    m_tiles = tiles;
+void RasterImageEffectInstance::SetTileTextures(TextureInstanceArray& textures) {
+    Parameter(RasterImageEffect::kTileTextures)->AsCountedObject(&textures);
 }
 
 float imageAdjustExponent(float value) {

@@ -34,8 +34,8 @@ public:
     enum Parameter {
         kColor,
         kOpacity,
-        kTileTexture0,
-        kTileSize = 12,
+        kTileTextures,
+        kTileSize,
         kScale,
         kTileIndices,
         kImageSize,
@@ -46,7 +46,7 @@ public:
         kFade,
         kParameterCount
     };
-    static constexpr int kMostTiles = 10;
+    static constexpr int kMostTiles = 108;
     static const Objects::UString* const kEffectName;
 
     /// With draw order the depth of what is drawn follows its place among the 2D content.
@@ -72,16 +72,13 @@ public:
     void SetBrightness(float value);
     void SetContrast(float value);
     void SetTileIndices(const std::vector<Objects::float2>& indices);
-    void SetTileTextures(const Devices::TextureInstanceArray& textures);
-    const Devices::TextureInstanceArray& tileTextures() const { return m_tiles; }
+    void SetTileTextures(Devices::TextureInstanceArray& textures);
 
     /// Each pixel shows or doesn't, as in bitonal pictures.
     bool isCutOut = false;
 
 private:
     void setAdjustment(int parameter, float value);
-
-    Devices::TextureInstanceArray m_tiles;
 };
 
 /// The shader's exponent for the host's brightness or contrast: 1 changes nothing.

@@ -51,17 +51,22 @@ bool RasterImageManager::computeVisibleRasterTiles(ADrawContext& context, const 
     m_visible = visible;
     m_resolution = resolution;
     m_scale = scale;
+    // Enough for upright pictures at any scale and place, and for most that are turned. What is seen aslant reaches
+    // far.
+    constexpr double kLeast = 10;
+    m_mostTiles =
+        size_t(std::clamp(3 * width * height / (kTileSize * kTileSize), kLeast, double(RasterImageEffect::kMostTiles)));
     return true;
 }
 
 void RasterImageManager::updateRasterTiles(AVirtualDevice& device) {
-    m_textures.Clear();
+    m_textures = new TextureInstanceArray; // the effect holds the last ones
     m_indices.clear();
     const auto collect = [&] {
         return collectRasterTiles(m_visible, m_pixels->Width(), m_pixels->Height(), m_scale, m_resolution, m_name);
     };
     std::vector<RasterImageTile> tiles = collect();
-    while (tiles.size() > size_t(RasterImageEffect::kMostTiles)) {
+    while (tiles.size() > m_mostTiles) {
         m_scale /= 2;
         tiles = collect();
     }
@@ -89,7 +94,7 @@ void RasterImageManager::acquireTexture(RasterImageTile& tile, AVirtualDevice& d
     }
     const AutoPtr<TextureInstance> instance =
         new TextureInstance(texture.Get(), device.Caches()->SamplerStates()->Acquire(1, kClamp).Get());
-    m_textures.Add(instance.Get());
+    m_textures->Add(instance.Get());
     m_indices.emplace_back(float(tile.column), float(tile.row));
 }
 

@@ -19,7 +19,7 @@ public:
                                    RasterResolution resolution);
     void updateRasterTiles(Devices::AVirtualDevice& device);
 
-    const Devices::TextureInstanceArray& textures() const { return m_textures; }
+    Devices::TextureInstanceArray& textures() const { return *m_textures; }
     const std::vector<Objects::float2>& indices() const { return m_indices; }
     double scale() const { return m_scale; }
     bool hasTransparency() const { return m_hasTransparency; }
@@ -34,7 +34,8 @@ private:
     RasterVisibility m_visible;
     RasterResolution m_resolution = RasterResolution::Full;
     double m_scale = -1;
-    Devices::TextureInstanceArray m_textures;
+    size_t m_mostTiles = 0; ///< that a window of its size needs
+    Objects::AutoPtr<Devices::TextureInstanceArray> m_textures;
     std::vector<Objects::float2> m_indices;
     bool m_hasTransparency = false;
 };

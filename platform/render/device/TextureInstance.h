@@ -43,7 +43,8 @@ private:
     std::atomic<void*> mResource{nullptr};
 };
 
-class TextureInstanceArray {
+// Also a parameter's value: as many as there are.
+class TextureInstanceArray : public ARefCounted {
 public:
     void Clear() { mTextures.clear(); }
     void Add(TextureInstance* texture) { mTextures.emplace_back(texture); }

@@ -67,14 +67,18 @@ inline constexpr StockValues kZebraValues{{{L"ZebraEffectType", kInt},
                                            {L"StripeColor1", kColor3}}};
 inline constexpr StockValues kDepthValues{
     {{L"SlopeBias", kBool}, {L"ConstantBias", kFloat}, {L"DepthMapType", kInt}, {L"DepthRange", kFloat2}}};
-inline constexpr StockValues kImageValues{
-    {{L"Color", kColor3},         {L"Opacity", kFloat},         {L"TileTexture0", kTexture},
-     {L"TileTexture1", kTexture}, {L"TileTexture2", kTexture},  {L"TileTexture3", kTexture},
-     {L"TileTexture4", kTexture}, {L"TileTexture5", kTexture},  {L"TileTexture6", kTexture},
-     {L"TileTexture7", kTexture}, {L"TileTexture8", kTexture},  {L"TileTexture9", kTexture},
-     {L"TileSize", kInt},         {L"Scale", kFloat},           {L"TileIndices", kFloatArray},
-     {L"ImageSize", kFloat2},     {L"TextureAlphaFlag", kBool}, {L"TextureDecalFlag", kBool},
-     {L"Brightness", kFloat},     {L"Contrast", kFloat},        {L"Fade", kFloat}}};
+inline constexpr StockValues kImageValues{{{L"Color", kColor3},
+                                           {L"Opacity", kFloat},
+                                           {L"TileTextures", kCountedObject},
+                                           {L"TileSize", kInt},
+                                           {L"Scale", kFloat},
+                                           {L"TileIndices", kFloatArray},
+                                           {L"ImageSize", kFloat2},
+                                           {L"TextureAlphaFlag", kBool},
+                                           {L"TextureDecalFlag", kBool},
+                                           {L"Brightness", kFloat},
+                                           {L"Contrast", kFloat},
+                                           {L"Fade", kFloat}}};
 inline constexpr StockValues kSceneValues{{{L"gScene", kTexture}, {L"SceneSampler", kSampler}}};
 inline constexpr StockValues kDepthPictureValues{
     {{L"gDepthMapTex", kTexture}, {L"gDepthMapSamp", kSampler}, {L"gExpFactor", kFloat2}}};

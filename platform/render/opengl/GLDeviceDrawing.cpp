@@ -244,14 +244,36 @@ void GLDevice::BindTexture(int unit, GLuint name) {
 void GLDevice::BindTiles(GLShaders::Values& values, ADrawContext& context) {
     static const UString* const captured = Intern(L"BackgroundAttachment");
     GLImageTiles& tiles = mState->imageTiles;
-    for (int i = 0; i < values.textureCount; ++i) {
-        ASimpleTexture* tile = values.textures[i] ? values.textures[i]->TheTexture() : nullptr;
-        float4& told = values.extra[GLShaders::kFirstTile + i];
-        told.z = static_cast<float>(tiles.LayerOf(*this, tile));
-        // Both sides in one number.
-        told.w = tile ? static_cast<float>(tile->Width() * 4096 + tile->Height()) : 0;
-        if (tile && FindFormat(tile->Format()).grey)
-            told.w = -told.w;
+    const std::vector<float>& places = *values.tilePlaces;
+    const int count = values.tiles ? std::min(values.tiles->Size(), static_cast<int>(places.size() / 2)) : 0;
+    float2 first{1e9f, 1e9f};
+    float last = -1;
+    for (int i = 0; i < count; ++i) {
+        first = {std::min(first.x, places[2 * i]), std::min(first.y, places[2 * i + 1])};
+        last = std::max(last, places[2 * i]);
+    }
+    const float columns = last - first.x + 1;
+    float4* const told = values.extra + GLShaders::kFirstTile;
+    std::fill_n(told, GLShaders::kMostExtra - GLShaders::kFirstTile, float4());
+    told[0] = {first.x, first.y, 1, columns};
+    tiles.MakeRoom(count);
+    for (int i = 0; i < count; ++i) {
+        const int place = static_cast<int>(places[2 * i] - first.x + columns * (places[2 * i + 1] - first.y));
+        if (place >= GLShaders::kMostTiles)
+            continue;
+        ASimpleTexture* tile = (*values.tiles)[i]->TheTexture();
+        const int layer = tiles.LayerOf(*this, tile);
+        constexpr int kUnread = 255; // 0: no tile
+        told[1 + place / 12][place / 3 % 4] += static_cast<float>((layer < 0 ? kUnread : layer + 1) << 8 * (place % 3));
+        if (!tile)
+            continue;
+        // With its borders; a texture of half the size covers the same.
+        const float size = values.extra[1].z, start = size * places[2 * i];
+        const float whole = std::floor(values.extra[1].x * values.extra[0].w + 0.5f);
+        const float width = std::min(size, whole - start) + (start > 0) + (start + size < whole);
+        told[0].z = static_cast<float>(tile->Width()) < width ? 0.5f : 1;
+        if (FindFormat(tile->Format()).grey)
+            told[0].z = -told[0].z;
     }
     BindTexture(0, tiles.Texture());
     const bool isFaded = values.extra[0].z > 0;

@@ -10,7 +10,14 @@ void GLImageTiles::Make(int size) {
     constexpr int kUsualSize = 514; // with borders
     mSize = std::max(size, kUsualSize);
     mEntries.clear();
-    GLDevice::RenewArray(mTexture, GL_RGBA8, mSize, kLayers);
+    GLDevice::RenewArray(mTexture, GL_RGBA8, mSize, mLayers);
+}
+
+void GLImageTiles::MakeRoom(int tiles) {
+    if (2 * tiles <= mLayers)
+        return;
+    mLayers = 2 * tiles;
+    Make(mSize);
 }
 
 int GLImageTiles::LayerOf(GLDevice& device, ASimpleTexture* tile) {
@@ -24,7 +31,7 @@ int GLImageTiles::LayerOf(GLDevice& device, ASimpleTexture* tile) {
         return mEntries.back().layer;
     }
     int layer = int(mEntries.size());
-    if (layer == kLayers) {
+    if (layer == mLayers) {
         // What nobody else holds any more goes first.
         auto oldest = std::ranges::find_if(mEntries, [](const Entry& entry) { return entry.tile->RefCount() == 1; });
         if (oldest == mEntries.end())

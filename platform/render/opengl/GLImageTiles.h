@@ -14,14 +14,15 @@ class GLDevice;
 
 class GLImageTiles {
 public:
-    /// Its layer, with what is new copied there; -1 for none. Up to kLayers tiles asked for in a row stay in place.
+    /// Twice as many tiles, asked for in a row, stay in place.
+    void MakeRoom(int tiles);
+    /// Its layer, with what is new copied there; -1 for none.
     int LayerOf(GLDevice& device, ASimpleTexture* tile);
     /// 0 before the first tile.
     GLuint Texture() const { return mTexture; }
     int Size() const { return mSize; } ///< edge of a layer
 
 private:
-    static constexpr int kLayers = 20;
     struct Entry {
         AutoPtr<ASimpleTexture> tile;
         int layer;
@@ -30,7 +31,7 @@ private:
 
     std::vector<Entry> mEntries; ///< the last one asked for at the end
     GLuint mTexture = 0;
-    int mSize = 0;
+    int mSize = 0, mLayers = 20;
 };
 
 } // namespace VYR::Devices

@@ -173,29 +173,15 @@ void RasterImage(GLShaders::Values& values, ADrawContext& context, EffectInstanc
     values.colour =
         With(instance.Parameter(kImageValues["Color"])->AsFloat3(), Number(instance, kImageValues["Opacity"]));
     values.flags |= GLShaders::kTextured;
-    values.textureCount = 10;
     const float2 size = instance.Parameter(kImageValues["ImageSize"])->AsFloat2();
-    const std::vector<float>& indices = instance.Parameter(kImageValues["TileIndices"])->AsFloatArray();
+    values.tilePlaces = &instance.Parameter(kImageValues["TileIndices"])->AsFloatArray();
+    values.tiles =
+        dynamic_cast<TextureInstanceArray*>(instance.Parameter(kImageValues["TileTextures"])->AsCountedObject());
     values.extra[0] = {Number(instance, kImageValues["Brightness"]), Number(instance, kImageValues["Contrast"]),
                        Number(instance, kImageValues["Fade"]) / 100, Number(instance, kImageValues["Scale"])};
     values.extra[1] = {size.x, size.y, Number(instance, kImageValues["TileSize"]),
                        Number(instance, kImageValues["TextureDecalFlag"])};
     values.extra[2] = context.BackgroundColor();
-    // Row by row, the unused ones last.
-    std::array<std::array<float, 3>, 10> tiles;
-    for (std::size_t i = 0; i < tiles.size(); ++i) {
-        const bool isThere = 2 * i + 1 < indices.size() && indices[2 * i] >= 0;
-        tiles[i] = {isThere ? indices[2 * i + 1] : 1e9f, isThere ? indices[2 * i] : -1, static_cast<float>(i)};
-    }
-    std::ranges::sort(tiles);
-    float columns = 0;
-    for (std::size_t i = 0; i < tiles.size(); ++i) {
-        const auto [row, column, number] = tiles[i];
-        values.extra[GLShaders::kFirstTile + i] = {column, row, 0, 0};
-        values.textures[i] = instance.Parameter(kImageValues["TileTexture0"] + static_cast<int>(number))->AsTexture();
-        columns += row == tiles[0][0] ? 1 : 0;
-    }
-    values.extra[2].w = columns;
     values.extraCount = GLShaders::kMostExtra;
     if (Number(instance, kImageValues["TextureAlphaFlag"]) != 0)
         values.flags |= GLShaders::kTexelAlpha;

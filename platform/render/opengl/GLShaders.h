@@ -18,7 +18,10 @@ public:
     static constexpr int kShadowMaps = 1, kLightWebs = 4, // texture units
         kMaterialMaps = 10, kMaxMaterialMaps = 3;
 
-    static constexpr int kFirstTile = 3, kMostExtra = 13; // of raster images: column, row, layer and size of each tile
+    static constexpr int kMostExtra = 13;
+    // Of raster images: column and row of the first tile and how large their pixels are, then the layers of all, row by
+    // row, three in a number.
+    static constexpr int kFirstTile = 3, kMostTiles = (kMostExtra - kFirstTile - 1) * 4 * 3;
 
     enum Uniform : int {
         kClip,          // mesh to clip space
@@ -125,7 +128,9 @@ public:
         int extraCount = 0;
         TextureInstance* textures[10] = {};
         int textureCount = 0;
-        TextureInstance* maps[kMaxMaterialMaps] = {}; // of materials, besides the texture
+        const TextureInstanceArray* tiles = nullptr;    // of raster images
+        const std::vector<float>* tilePlaces = nullptr; // column and row of each
+        TextureInstance* maps[kMaxMaterialMaps] = {};   // of materials, besides the texture
         std::array<SolidPattern, 1 + kMaxMaterialMaps> patterns{};
     };
 

@@ -400,17 +400,17 @@ TEST(Draw, RasterImageFindsItsTile) {
         look->Parameter(Intern(one))->AsFloat(1);
     look->Parameter(Intern(L"TileSize"))->AsInt(512);
     look->Parameter(Intern(L"ImageSize"))->AsFloat2({1024, 512});
-    std::vector<float> indices(20, -1);
-    indices[0] = 1, indices[1] = 0, indices[2] = 0, indices[3] = 0;
-    look->Parameter(Intern(L"TileIndices"))->AsFloatArray(indices.data(), 20);
+    const float indices[] = {1, 0, 0, 0};
+    look->Parameter(Intern(L"TileIndices"))->AsFloatArray(indices, 4);
+    const AutoPtr<TextureInstanceArray> tiles = new TextureInstanceArray;
+    look->Parameter(Intern(L"TileTextures"))->AsCountedObject(tiles.Get());
     TextureAttribute attribute;
     attribute.Width = attribute.Height = 513;
     for (int i = 0; i < 2; ++i) {
         const std::vector<std::uint32_t> pixels(513 * 513, i ? 0xFFFF0000 : 0xFF00FF00);
         AutoPtr<ASimpleTexture> texture;
         ASSERT_EQ(canvas.device->Caches()->Textures()->Acquire(attribute, pixels.data(), 1, &texture), 0);
-        look->Parameter(Intern(L"TileTexture" + std::to_wstring(i)))
-            ->AsTexture(AutoPtr<TextureInstance>(new TextureInstance(texture)).Get());
+        tiles->Add(AutoPtr<TextureInstance>(new TextureInstance(texture)).Get());
     }
     canvas.Draw(canvas.Mesh(kTriangleStrip, kPosition | kTexCoord1,
                             {0, 0, 0, 0, 1, 0, 64, 0, 0, 0, 64, 0, 0, 1, 1, 64, 64, 0, 1, 0}),

@@ -585,17 +585,19 @@ void main() {
     vec2 tile = max(floor(min(pixel, uExtra[1].xy * uExtra[0].w - 0.5) / uExtra[1].z), 0.0);
     vec2 whole = floor(uExtra[1].xy * uExtra[0].w + 0.5);
     vec2 last = ceil(whole / uExtra[1].z) - 1.0;
-    // Tiles come row by row.
-    vec4 own = uExtra[3 + int(clamp(dot(tile - uExtra[3].xy, vec2(1.0, uExtra[2].w)), 0.0, 9.0))];
-    if (own.xy != tile)
+    // Tiles come row by row, their layers three in a number.
+    vec2 away = tile - uExtra[3].xy;
+    int number = int(clamp(dot(away, vec2(1.0, uExtra[3].w)), 0.0, 107.0));
+    int layer = int(uExtra[4 + number / 12][number / 3 % 4]) >> 8 * (number % 3) & 255;
+    if (layer == 0 || away.x < 0.0 || away.x >= uExtra[3].w || away.y < 0.0)
         discard;
-    vec2 inside = pixel - uExtra[1].z * own.xy + step(vec2(0.5), own.xy);
+    vec2 inside = pixel - uExtra[1].z * tile + step(vec2(0.5), tile);
     // With its borders; a texture of half the size covers the same.
-    vec2 size = min(vec2(uExtra[1].z), whole - uExtra[1].z * own.xy) + step(vec2(0.5), own.xy) + step(vec2(0.5), last - own.xy);
-    vec2 pixels = vec2(floor(abs(own.w) / 4096.0), mod(abs(own.w), 4096.0));
+    vec2 size = min(vec2(uExtra[1].z), whole - uExtra[1].z * tile) + step(vec2(0.5), tile) + step(vec2(0.5), last - tile);
+    vec2 pixels = floor(size * abs(uExtra[3].z) + 0.5);
     vec2 place = clamp(inside / size * pixels, vec2(0.5), max(pixels - 0.5, 0.5));
-    vec4 texel = own.z < 0.0 ? vec4(0.0) : textureLod(uTiles, vec3(place / vec2(textureSize(uTiles, 0).xy), own.z), 0.0);
-    if (own.w < 0.0)
+    vec4 texel = layer == 255 ? vec4(0.0) : textureLod(uTiles, vec3(place / vec2(textureSize(uTiles, 0).xy), layer - 1), 0.0);
+    if (uExtra[3].z < 0.0)
         texel = vec4(texel.rrr, 1.0);
     vec3 result = uExtra[1].w != 0.0 ? mix(colour.rgb, texel.rgb, texel.a) : colour.rgb * texel.rgb;
 #ifdef TEXEL_BLEND
