@@ -15,6 +15,9 @@ class FlatAreas;
 class SimpleMesh;
 struct FlatPlace;
 
+// In the type word of lines where bodies meet: the edges of these, which may lie there, too, are behind them.
+inline constexpr std::uint32_t kBeforeEdges = 0x8000;
+
 class SeenPlanes {
 public:
     explicit SeenPlanes(const ADrawContext& context);

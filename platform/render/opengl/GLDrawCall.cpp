@@ -316,7 +316,7 @@ void GLDevice::DrawCall::FindPlace() {
         for (int row = 0; row < 4; ++row)
             placed.m[row][2] = row == 3 ? mPlaneDepth.z : 0;
     else if (isPlaced && !isFlat && !mIsBody)
-        placed.m[3][2] -= 2 * planes->Lift();
+        placed.m[3][2] -= (mMesh.TypeWord() & kBeforeEdges ? 2.25 : 2) * planes->Lift();
     mClip = ADevMatrix(placed);
     mDepths = {mValues.ordered ? mContext.DrawOrderZ() : 0, isFlat ? 0 : bias,
                std::max(mValues.pointSize, mContext.PointSize()), (mIsParallel ? 1.0f : 0.0f) + SeenSide()};

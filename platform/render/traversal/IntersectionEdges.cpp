@@ -19,6 +19,7 @@
 #include "render/fragments/ScriptInterpreter.h"
 #include "render/meshes/MeshMaker.h"
 #include "render/meshes/MeshReader.h"
+#include "render/meshes/SeenPlanes.h"
 #include "render/scene/GeometryNode.h"
 #include "render/scene/IWorld.h"
 #include "render/scene/TraversalState.h"
@@ -242,7 +243,7 @@ private:
         Join(lines.Points, 8 * kRounding * Length(part.Box.mMax - part.Box.mMin));
         const double3 origin = lines.ChooseOrigin();
         part.Edge = new IntersectionEdgeNode(part.Node.Get());
-        const AutoPtr<SimpleMesh> mesh = lines.Make(device, kLineList, origin);
+        const AutoPtr<SimpleMesh> mesh = lines.Make(device, kLineList | Devices::kBeforeEdges, origin);
         if (mesh)
             mesh->ModelBox(nullptr); // it lies in the planes of two faces, and takes its depth from neither
         part.Edge->RenderGeometry(mesh.Get(), origin);
