@@ -582,6 +582,9 @@ void main() {
 #endif
 #elif defined(IMAGE)
     vec2 pixel = vPair * uExtra[1].xy * uExtra[0].w;
+#ifdef IN_PLANE
+    vec2 across = dFdx(pixel), down = dFdy(pixel);
+#endif
     vec2 tile = max(floor(min(pixel, uExtra[1].xy * uExtra[0].w - 0.5) / uExtra[1].z), 0.0);
     vec2 whole = floor(uExtra[1].xy * uExtra[0].w + 0.5);
     vec2 last = ceil(whole / uExtra[1].z) - 1.0;
@@ -595,8 +598,23 @@ void main() {
     // With its borders; a texture of half the size covers the same.
     vec2 size = min(vec2(uExtra[1].z), whole - uExtra[1].z * tile) + step(vec2(0.5), tile) + step(vec2(0.5), last - tile);
     vec2 pixels = floor(size * abs(uExtra[3].z) + 0.5);
+    vec2 sheet = vec2(textureSize(uTiles, 0).xy);
     vec2 place = clamp(inside / size * pixels, vec2(0.5), max(pixels - 0.5, 0.5));
-    vec4 texel = layer == 255 ? vec4(0.0) : textureLod(uTiles, vec3(place / vec2(textureSize(uTiles, 0).xy), layer - 1), 0.0);
+    vec4 texel = layer == 255 ? vec4(0.0) : textureLod(uTiles, vec3(place / sheet, layer - 1), 0.0);
+#ifdef IN_PLANE
+    // Seen aslant, a pixel covers many of the picture's: some of those in its tile stand for all.
+    vec2 many = clamp(ceil(vec2(length(across), length(down))), 1.0, 12.0);
+    float count = 1.0;
+    for (float i = 0.5; i < many.x; ++i)
+        for (float j = 0.5; j < many.y; ++j) {
+            vec2 beside = inside + across * (i / many.x - 0.5) + down * (j / many.y - 0.5);
+            if (layer == 255 || clamp(beside, vec2(0.0), size) != beside)
+                continue;
+            texel += textureLod(uTiles, vec3(beside / size * pixels / sheet, layer - 1), 0.0);
+            ++count;
+        }
+    texel /= count;
+#endif
     if (uExtra[3].z < 0.0)
         texel = vec4(texel.rrr, 1.0);
     vec3 result = uExtra[1].w != 0.0 ? mix(colour.rgb, texel.rgb, texel.a) : colour.rgb * texel.rgb;
