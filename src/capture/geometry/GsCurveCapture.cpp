@@ -1,16 +1,20 @@
-// Circles, arcs and model transforms of host entities.
+// Circles, ellipses, arcs, splines and model transforms of host entities.
 
 #include "capture/GsGeometryCollector.h"
 #include "capture/QorSubEntityTraits.h"
 #include "capture/geometry/GsCurveSampler.h"
 #include "capture/geometry/GsCurveShapes.h"
+#include "capture/geometry/GsSolids.h"
 #include "common/GsMatrixHelpers.h"
 #include "drawables/attributes/GsAttributeCache.h"
 #include "drawables/attributes/GsTransforms.h"
 #include "drawables/primitives/GsCircle.h"
 #include "drawables/primitives/GsCircularArc.h"
+#include "drawables/primitives/GsElliptical.h"
 #include "host/Spanlet.h"
 #include "host/ZxGeCircArc3d.h"
+#include "host/ZxGeContext.h"
+#include "host/ZxGeEllipArc3d.h"
 #include "host/ZxGiCommonDraw.h"
 #include "scene/GsContainer.h"
 #include "scene/GsSceneModel.h"
@@ -214,4 +218,60 @@ ZxGeMatrix3d GsGeometryCollector::pushScaleTransform(uint32_t behaviour, const Z
 
 ZxGeMatrix3d GsGeometryCollector::pushOrientationTransform(uint32_t behaviour, const ZxGeVector3d& vector) {
     return captureViewTransform<GsPushOrientationTransform>(behaviour, vector);
+}
+
+bool GsGeometryCollector::ellipticalArc(const ZxGePoint3d& centre, const ZxGeVector3d& normal, double majorRadius,
+                                        double minorRadius, double startAngle, double endAngle, double tilt,
+                                        uint32_t arcType) {
+    const double tolerance = ZxGeContext::gTol.equalPoint;
+    if (!beginPrimitive() || !std::isfinite(centre.x + centre.y + centre.z + normal.x + normal.y + normal.z +
+                                            majorRadius + minorRadius + startAngle + endAngle + tilt))
+        return false;
+    if (!(majorRadius >= tolerance && minorRadius >= tolerance && std::abs(startAngle - endAngle) >= tolerance))
+        return point(centre, ZxGeVector3d::kZAxis, -1);
+    const EllipseSpan span(startAngle, endAngle, tolerance);
+    const auto [major, minor] = EllipseAxes(normal, std::fmod(tilt, kTurn));
+    m_pending.tessellateWithLinetype();
+    curvePieceKind = kOrdinary;
+    const bool filled = traits().fillType() == kFillAlways && (arcType == kArcSector || arcType == kArcChord);
+    if (!filled && settleLinetypeDecision(normal)) {
+        curvePieceKind = kCurve;
+        const ZxGeEllipArc3d arc(centre, major, minor, majorRadius, minorRadius, span.start, span.end);
+        ZxArray<ZxGePoint3d> points;
+        sampleCurvePoints(draw(), arc, points, hasWalls());
+        if (!points.isEmpty() && !points[0].isEqualTo(points.last())) {
+            const ZxGePoint3d first = points[0];
+            if (arcType == kArcSector)
+                points.append(centre);
+            if (arcType == kArcSector || arcType == kArcChord)
+                points.append(first);
+        }
+        drawSampled(points, major.crossProduct(minor));
+        return false;
+    }
+    if (span.isWhole)
+        add(GsPtr<GsGeometry>(
+            new GsElliptical(centre, major, minor, majorRadius, minorRadius, filled, traits().drawFlags())));
+    else
+        add(GsPtr<GsGeometry>(new GsEllipticalArc(centre, major, minor, arcType, majorRadius, minorRadius, span.start,
+                                                  span.end, filled, traits().drawFlags())));
+    linetypeDecision = kUndecided;
+    return false;
+}
+
+bool GsGeometryCollector::spline(uint32_t degree, const ZxArray<ZxGePoint3d>& controlPoints,
+                                 const ZxArray<double>& knots, const ZxArray<double>& weights, double tolerance) {
+    if (controlPoints.length() < 2 || knots.isEmpty() || !beginPrimitive())
+        return false;
+    if (settleLinetypeDecision()) {
+        endFigure();
+        curvePolyline = false;
+        curvePieceKind = kOrdinary;
+        solids::sampledSpline(*this, degree, controlPoints, knots, weights);
+        endFigure();
+    } else {
+        addShape(new GsSpline(degree, controlPoints, knots, weights, tolerance, traits().drawFlags()));
+    }
+    linetypeDecision = kUndecided;
+    return false;
 }

@@ -1,14 +1,10 @@
-// Lines without end and ellipses of host entities.
+// Lines without end of host entities.
 
 #include "capture/GsGeometryCollector.h"
 #include "capture/QorSubEntityTraits.h"
-#include "capture/geometry/GsCurveSampler.h"
-#include "capture/geometry/GsCurveShapes.h"
 #include "capture/geometry/RunningDashes.h"
-#include "drawables/primitives/GsElliptical.h"
 #include "drawables/primitives/GsEndlessLine.h"
 #include "host/ZxGeContext.h"
-#include "host/ZxGeEllipArc3d.h"
 #include "host/ZxGeMatrix3d.h"
 #include "scene/GsContainer.h"
 #include "scene/GsLinetypeNode.h"
@@ -88,43 +84,4 @@ void GsGeometryCollector::addInfiniteLine(GsPtr<GsAbstractLine> line) {
         target()->setFlags(GsContainer::kMadeForOneDraw);
     }
     linetypeDecision = kUndecided;
-}
-
-bool GsGeometryCollector::ellipticalArc(const ZxGePoint3d& centre, const ZxGeVector3d& normal, double majorRadius,
-                                        double minorRadius, double startAngle, double endAngle, double tilt,
-                                        uint32_t arcType) {
-    const double tolerance = ZxGeContext::gTol.equalPoint;
-    if (!beginPrimitive() || !std::isfinite(centre.x + centre.y + centre.z + normal.x + normal.y + normal.z +
-                                            majorRadius + minorRadius + startAngle + endAngle + tilt))
-        return false;
-    if (!(majorRadius >= tolerance && minorRadius >= tolerance && std::abs(startAngle - endAngle) >= tolerance))
-        return point(centre, ZxGeVector3d::kZAxis, -1);
-    const EllipseSpan span(startAngle, endAngle, tolerance);
-    const auto [major, minor] = EllipseAxes(normal, std::fmod(tilt, kTurn));
-    m_pending.tessellateWithLinetype();
-    curvePieceKind = kOrdinary;
-    const bool filled = traits().fillType() == kFillAlways && (arcType == kArcSector || arcType == kArcChord);
-    if (!filled && settleLinetypeDecision(normal)) {
-        curvePieceKind = kCurve;
-        const ZxGeEllipArc3d arc(centre, major, minor, majorRadius, minorRadius, span.start, span.end);
-        ZxArray<ZxGePoint3d> points;
-        sampleCurvePoints(draw(), arc, points, hasWalls());
-        if (!points.isEmpty() && !points[0].isEqualTo(points.last())) {
-            const ZxGePoint3d first = points[0];
-            if (arcType == kArcSector)
-                points.append(centre);
-            if (arcType == kArcSector || arcType == kArcChord)
-                points.append(first);
-        }
-        drawSampled(points, major.crossProduct(minor));
-        return false;
-    }
-    if (span.isWhole)
-        add(GsPtr<GsGeometry>(
-            new GsElliptical(centre, major, minor, majorRadius, minorRadius, filled, traits().drawFlags())));
-    else
-        add(GsPtr<GsGeometry>(new GsEllipticalArc(centre, major, minor, arcType, majorRadius, minorRadius, span.start,
-                                                  span.end, filled, traits().drawFlags())));
-    linetypeDecision = kUndecided;
-    return false;
 }

@@ -1,14 +1,9 @@
-// Polygon sets, solids, splines and symbols of host entities.
+// Polygon sets and solids of host entities.
 
 #include "capture/GsGeometryCollector.h"
 #include "capture/QorSubEntityTraits.h"
 #include "capture/geometry/GsSolids.h"
-#include "common/GsDoor.h"
-#include "drawables/containers/GsStdContainer.h"
-#include "drawables/primitives/GsSymbol.h"
-#include "host/ZxGiSymbol.h"
 #include "scene/GsViewState.h"
-#include "scene/state/GsTraitsStack.h"
 
 bool GsGeometryCollector::polyPolygon(uint32_t count, const uint32_t* positionCounts, const ZxGePoint3d* positions,
                                       const uint32_t* pointCounts, const ZxGePoint3d* points,
@@ -57,43 +52,5 @@ bool GsGeometryCollector::box(const ZxGePoint3d& corner, const ZxGeVector3d& e1,
 bool GsGeometryCollector::sphere(const ZxGePoint3d& centre, double radius) {
     if (beginPrimitive())
         addShape(new GsSphere(centre, radius, traits().drawFlags()));
-    return false;
-}
-
-bool GsGeometryCollector::spline(uint32_t degree, const ZxArray<ZxGePoint3d>& controlPoints,
-                                 const ZxArray<double>& knots, const ZxArray<double>& weights, double tolerance) {
-    if (controlPoints.length() < 2 || knots.isEmpty() || !beginPrimitive())
-        return false;
-    if (settleLinetypeDecision()) {
-        endFigure();
-        curvePolyline = false;
-        curvePieceKind = kOrdinary;
-        solids::sampledSpline(*this, degree, controlPoints, knots, weights);
-        endFigure();
-    } else {
-        addShape(new GsSpline(degree, controlPoints, knots, weights, tolerance, traits().drawFlags()));
-    }
-    linetypeDecision = kUndecided;
-    return false;
-}
-
-bool GsGeometryCollector::symbol(ZxGiSymbol& symbol) {
-    if (!beginPrimitive())
-        return false;
-    // Only a symbol that has drawn all of itself is kept.
-    const GsPtr<GsStdContainer> content = GsStdContainer::acquire();
-    bool isWhole;
-    {
-        // What it sets is for its own parts.
-        const TraitsRecordScope scope(view().traits());
-        const QorSubEntityTraitsBase::OwnValues values = traits().ownValues();
-        GsContainer* const former = setTraitsDrawable(content.get(), false);
-        traits().setOwnValues(values); // its parts begin with what holds for the symbol
-        isWhole = GsDoor::callHost([&] { return symbol.draw(draw()); }, false);
-        restoreTraitsDrawable(former);
-        traits().setOwnValues(values);
-    }
-    if (isWhole && !content->isEmpty())
-        add(new GsSymbol(content, traits().drawFlags()));
     return false;
 }
