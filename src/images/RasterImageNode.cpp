@@ -53,7 +53,7 @@ bool RasterImageManager::computeVisibleRasterTiles(ADrawContext& context, const 
     m_scale = scale;
     // Enough for upright pictures at any scale and place, and for most that are turned. What is seen aslant reaches
     // far.
-    constexpr double kLeast = 10;
+    constexpr double kLeast = 20;
     m_mostTiles =
         size_t(std::clamp(3 * width * height / (kTileSize * kTileSize), kLeast, double(RasterImageEffect::kMostTiles)));
     return true;
