@@ -42,8 +42,6 @@ protected:
     IntersectionCreator mCreator = nullptr;
 
 private:
-    void SortHits(const std::vector<double3>& seen);
-
     std::function<int(const ARenderNode&)> mLayerOf;
     std::vector<std::shared_ptr<Devices::FlatAreas>> mAreas;
     bool mEnabled = true, mMultiThreaded = false, mOrdered = false;
