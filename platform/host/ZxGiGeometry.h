@@ -76,7 +76,7 @@ class ZxGiGeometry : public ZxRxObject {
     virtual bool polypoint(uint32_t n, const ZxGePoint3d*, const ZxGeVector3d* normals, const int64_t* markers) = 0;
     virtual bool gdiDrawable(ZxGiGdiDrawable*, const ZxGePoint3d& position, const ZxGeVector3d& u,
                              const ZxGeVector3d& v) = 0;
-    /// One boundary loop of the open fill; the curves are copied.
+    /// One boundary loop of the fill that `setFill` has opened; without one nothing is drawn. The curves are copied.
     virtual bool edge(const ZxArray<ZxGeCurve2d*>&) = 0;
     virtual bool slot43() { return false; }
 };
