@@ -129,30 +129,3 @@ ZxGeClipCondition ZxGeClipBoundary2d::clipPolygon(const Points& in, Points& out)
     out = std::move(rest);
     return ZxGeClipCondition::cut;
 }
-
-void decomposeInvertedClip(const Points& boundary, const Points& rectangle, Points& result) {
-    Points frame = withoutClosingPoint(rectangle), hole = withoutClosingPoint(boundary);
-    result = frame;
-    if (!usable(frame, 3) || !usable(hole, 3))
-        return;
-    const bool clockwise = area(frame) < 0;
-    if (clockwise)
-        frame.reverse();
-    hole = cutAt(hole, frame);
-    if (hole.length() < 3 || area(hole) == 0)
-        return;
-    if ((area(hole) > 0) != clockwise)
-        hole.reverse();
-    frame = result;
-
-    // Nothing of the boundary lies beyond its own farthest corner in the direction of the frame's first corner, so a
-    // bridge between the two crosses nothing.
-    const ZxGeVector2d outward = frame[0] - frame[2 % frame.length()];
-    int nearest = 0;
-    for (int i = 1; i < hole.length(); ++i)
-        if (outward.dotProduct(hole[i] - hole[nearest]) > 0)
-            nearest = i;
-    result.append(frame[0]);
-    for (int i = 0; i <= hole.length(); ++i)
-        result.append(hole[(nearest + i) % hole.length()]);
-}

@@ -17,8 +17,3 @@ public:
 private:
     ZxGePoint2d m_min, m_max;
 };
-
-/// One loop around the rectangle minus the boundary: the boundary, cut at the rectangle, runs against the rectangle's
-/// sense and is joined to it by a bridge walked both ways. The first point is not repeated.
-void decomposeInvertedClip(const ZxArray<ZxGePoint2d>& boundary, const ZxArray<ZxGePoint2d>& rectangle,
-                           ZxArray<ZxGePoint2d>& result);

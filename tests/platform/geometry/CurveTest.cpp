@@ -183,19 +183,3 @@ TEST(Clip, linesAndPolygons) {
     EXPECT_DOUBLE_EQ(area(out), 500000);
     EXPECT_EQ(target.clipPolygon(polygon({{2000, 0}, {3000, 0}, {2000, 100}}), out), ZxGeClipCondition::outside);
 }
-
-TEST(Clip, invertedBoundaryBecomesOneLoop) {
-    const ZxArray<ZxGePoint2d> frame = polygon({{0, 0}, {10, 0}, {10, 10}, {0, 10}});
-    struct Case {
-        ZxArray<ZxGePoint2d> boundary;
-        double left;
-    };
-    ZxArray<ZxGePoint2d> out;
-    for (const Case& c :
-         {Case{polygon({{2, 2}, {4, 2}, {4, 4}, {2, 4}, {2, 2}}), 96}, // either sense, closed or not
-          Case{polygon({{2, 4}, {4, 4}, {4, 2}, {2, 2}}), 96}, Case{polygon({{5, -5}, {15, -5}, {15, 5}, {5, 5}}), 75},
-          Case{polygon({{20, 20}, {30, 20}, {30, 30}}), 100}}) {
-        decomposeInvertedClip(c.boundary, frame, out);
-        EXPECT_DOUBLE_EQ(area(out), c.left);
-    }
-}
