@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cstring>
 #include <new>
+#include <tbb/task_arena.h>
 
 namespace Imvo {
 namespace {
@@ -174,8 +175,10 @@ Image Image::reduced(int halvings) const {
         return Image(*this).reduced(halvings); // the copy owns its pixels
     const std::lock_guard lock(m_own->reducedMutex);
     std::vector<Image>& made = m_own->reduced;
-    while (int(made.size()) < halvings)
-        made.push_back(halvePicture(made.empty() ? *this : made.back(), m_model->type() == 4));
+    tbb::this_task_arena::isolate([&] { // work that waits for the lock would never end
+        while (int(made.size()) < halvings)
+            made.push_back(halvePicture(made.empty() ? *this : made.back(), m_model->type() == 4));
+    });
     m_own->relax();
     return made[size_t(halvings - 1)];
 }

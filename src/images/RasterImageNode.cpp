@@ -6,7 +6,10 @@
 #include "render/device/Sys.h"
 #include "render/scene/TraversalState.h"
 
+#include <algorithm>
 #include <cmath>
+#include <tbb/parallel_for.h>
+#include <tbb/task_arena.h>
 
 namespace VYR::Tessaro {
 
@@ -70,32 +73,57 @@ void RasterImageManager::updateRasterTiles(AVirtualDevice& device) {
         m_scale /= 2;
         tiles = collect();
     }
-    for (RasterImageTile& tile : tiles)
-        acquireTexture(tile, device);
+    const auto textureOf = [&](const RasterImageTile& tile) {
+        return tile.key.empty() ? nullptr : device.Caches()->Textures()->Acquire(&tile.key, {}, nullptr);
+    };
+    std::vector<AutoPtr<ASimpleTexture>> textures(tiles.size());
+    std::ranges::transform(tiles, textures.begin(), textureOf);
+    loadNewTiles(tiles, textures, device);
+    const AutoPtr<ASamplerState> sampler = device.Caches()->SamplerStates()->Acquire(1, kClamp);
+    for (size_t i = 0; i < tiles.size(); ++i) {
+        if (!textures[i])
+            textures[i] = makeTexture(tiles[i], device);
+        if (textures[i])
+            m_hasTransparency = textures[i]->HasTransparentAlpha();
+        m_textures->Add(AutoPtr<TextureInstance>(new TextureInstance(textures[i].Get(), sampler.Get())).Get());
+        m_indices.emplace_back(float(tiles[i].column), float(tiles[i].row));
+    }
 }
 
-void RasterImageManager::acquireTexture(RasterImageTile& tile, AVirtualDevice& device) {
+void RasterImageManager::loadNewTiles(std::vector<RasterImageTile>& tiles,
+                                      const std::vector<AutoPtr<ASimpleTexture>>& textures, AVirtualDevice& device) {
     RasterTileCache& cache = RasterTileCache::get();
-    if (const RasterImageTile known = cache.find(tile.key); known.isLoaded())
-        tile = known;
-    else if (loadRasterTilePixels(tile, *m_pixels, device, m_showsClear))
-        cache.add(tile);
-    AutoPtr<ASimpleTexture> texture;
-    if (tile.isLoaded()) {
-        ImageDescription description;
-        description.Width = tile.textureWidth;
-        description.Height = tile.textureHeight;
-        description.Format = tile.format;
-        description.RowPitch = tile.rowPitch;
-        description.HasTransparency = tile.hasTransparency;
-        texture = device.Caches()->Textures()->Acquire(tile.key.empty() ? nullptr : &tile.key, description,
-                                                       tile.pixels->Data());
-        m_hasTransparency = tile.hasTransparency;
+    std::vector<RasterImageTile*> added;
+    for (size_t i = 0; i < tiles.size(); ++i) {
+        if (textures[i])
+            continue;
+        if (RasterImageTile known = cache.find(tiles[i].key); known.isLoaded())
+            tiles[i] = std::move(known);
+        else
+            added.push_back(&tiles[i]);
     }
-    const AutoPtr<TextureInstance> instance =
-        new TextureInstance(texture.Get(), device.Caches()->SamplerStates()->Acquire(1, kClamp).Get());
-    m_textures->Add(instance.Get());
-    m_indices.emplace_back(float(tile.column), float(tile.row));
+    const auto load = [&](size_t i) { loadRasterTilePixels(*added[i], *m_pixels, device, m_showsClear); };
+    if (!added.empty())
+        load(0);                        // may make the smaller picture that all others read
+    tbb::this_task_arena::isolate([&] { // nobody else's work meanwhile
+        tbb::parallel_for(size_t(1), std::max(size_t(1), added.size()), load);
+    });
+    for (const RasterImageTile* tile : added)
+        if (tile->isLoaded())
+            cache.add(*tile);
+}
+
+AutoPtr<ASimpleTexture> RasterImageManager::makeTexture(const RasterImageTile& tile, AVirtualDevice& device) const {
+    if (!tile.isLoaded())
+        return nullptr;
+    ImageDescription description;
+    description.Width = tile.textureWidth;
+    description.Height = tile.textureHeight;
+    description.Format = tile.format;
+    description.RowPitch = tile.rowPitch;
+    description.HasTransparency = tile.hasTransparency;
+    return device.Caches()->Textures()->Acquire(tile.key.empty() ? nullptr : &tile.key, description,
+                                                tile.pixels->Data());
 }
 
 RasterImageNode<double>::RasterImageNode(RasterImage<double>& image, IImage& pixels, RasterResolution resolution)

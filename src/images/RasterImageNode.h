@@ -25,7 +25,13 @@ public:
     bool hasTransparency() const { return m_hasTransparency; }
 
 private:
-    void acquireTexture(RasterImageTile& tile, Devices::AVirtualDevice& device);
+    /// Reads the pixels of those that have no texture yet, on all cores.
+    void loadNewTiles(std::vector<RasterImageTile>& tiles,
+                      const std::vector<Objects::AutoPtr<Devices::ASimpleTexture>>& textures,
+                      Devices::AVirtualDevice& device);
+    /// Null when the tile couldn't be read.
+    Objects::AutoPtr<Devices::ASimpleTexture> makeTexture(const RasterImageTile& tile,
+                                                          Devices::AVirtualDevice& device) const;
 
     Objects::AutoPtr<RasterImage<double>> m_image;
     Objects::AutoPtr<Devices::IImage> m_pixels;
