@@ -142,6 +142,37 @@ TEST_P(Edges, ofRoundBodiesHaveNoGaps) {
     }
 }
 
+/// What is fixed to the back of a plate stays behind it, though that is no thicker than a pixel. What stands on a plain
+/// area has an edge at its foot, however flat the view.
+TEST_P(Edges, neitherShowThroughPlatesNorSinkIntoFloors) {
+    const auto places = [&](const ZxGePoint3d& from, const ZxGePoint3d& to, auto f) {
+        for (int i = 0; i <= 100; ++i) {
+            const ZxGePoint3d seen = view->worldToDeviceMatrix() * (from + (to - from) * (i / 100.0));
+            f(int(seen.x), int(seen.y));
+        }
+    };
+    const auto isEdge = [&](int x, int y) { return (pixel(x, y) & 0xFFFFFF) == 0x00FF00; };
+    view->setVisualStyle(lineDrawing(0));
+    Entity* const plate = add({}, Body{{0, 0, 0}, 80, 1.2, 40}.draw());
+    Entity* const fixed = add({}, Body{{0, 10.6, 10}, 50, 20, 20}.draw());
+    for (const ZxGePoint3d& eye : {ZxGePoint3d(0, -200, 15), ZxGePoint3d(60, -200, 60)}) {
+        lookFrom(eye);
+        draw();
+        for (const double up : {5, 15, 25, 35})
+            places({-38, -0.6, up}, {38, -0.6, up}, [&](int x, int y) { EXPECT_FALSE(isEdge(x, y)) << x << ' ' << y; });
+    }
+    db.erase(plate->objectId()), db.erase(fixed->objectId());
+    add({}, DrawingFixture::rectangle(-60, -60, 60, 60));
+    add({}, Body{{0, 0, 0}, 50, 20, 20}.draw());
+    for (const double height : {45, 100, 300}) {
+        lookFrom({20, -200, 15 + height});
+        draw();
+        places({-24, -10, 0}, {24, -10, 0}, [&](int x, int y) {
+            EXPECT_TRUE(isEdge(x, y - 1) || isEdge(x, y) || isEdge(x, y + 1)) << height << ": " << x << ' ' << y;
+        });
+    }
+}
+
 TEST_P(Edges, withNamesAreFoundByThem) {
     const std::vector<ZxGePoint3d> corners{{-30, -20, 0},  {30, -20, 0},  {30, 20, 0},  {-30, 20, 0},
                                            {-30, -20, 25}, {30, -20, 25}, {30, 20, 25}, {-30, 20, 25}};

@@ -81,7 +81,7 @@ AutoPtr<Devices::IRenderItem> StyleEngine::Stylise(LineBufferWrapper* line, Shar
             return nullptr;
         const auto* source = dynamic_cast<SimpleMesh*>(drawn);
         if (source && !source->ModelBox())
-            lines->ModelBox(nullptr); // edges of a body
+            lines->EdgeBox(source->EdgeBox());
         // Symbols are picked where they show.
         if (source && line->Lines()->HaveSymbols() && line->KnowSegments())
             lines->PiecesOf(*source);
@@ -92,6 +92,8 @@ AutoPtr<Devices::IRenderItem> StyleEngine::Stylise(LineBufferWrapper* line, Shar
         IRenderGeom* const picked = lines->PickedAs() ? lines->PickedAs() : lines.Get();
         const AutoPtr<SimpleMesh> wide = new WideLines(*lines, *pen);
         wide->PickedAs(picked);
+        if (lines->EdgeBox())
+            wide->EdgeBox(lines->EdgeBox());
         lines = wide;
     }
     item->RenderGeometry(lines.Get());

@@ -164,9 +164,8 @@ private:
                 AutoPtr<SimpleMesh> mesh = maker.Make(device, kLineList | (contours ? kNeverCoarser : 0u), double3());
                 if (!mesh)
                     continue;
-                // Those of bodies lie in the planes of two faces, and take their depth from neither.
                 if (faces && !faces->Plane())
-                    mesh->ModelBox(nullptr);
+                    mesh->EdgeBox(mesh->ModelBox());
                 EdgeTriangles::Attach(*mesh, std::move(lines.Triangles), color,
                                       !contours      ? EdgeTriangles::kEdges
                                       : wanted.IsGap ? EdgeTriangles::kGap

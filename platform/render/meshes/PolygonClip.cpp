@@ -547,6 +547,8 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
     left->PlanesOfParts(mesh->PlanesOfParts());
     left->IsOneShape(mesh->IsOneShape());
     EdgeTriangles::Share(*mesh, *left);
+    if (mesh->EdgeBox())
+        left->EdgeBox(mesh->EdgeBox());
     if (mesh->PickedAs())
         left->PickedAs(Cut(mesh->PickedAs(), world, device).Get());
     if (type == kTriangleList)

@@ -35,6 +35,7 @@ SeenPlanes::SeenPlanes(const ADrawContext& context)
         mLift = kBeforeBodies * depth / across;
     mSame = IsParallel(context) && depth > 0 ? kSame / depth : kSame;
     mBack = Back(mLift);
+    mEye = mToClip.Inverse().Transform(double4(0, 0, 1, 0));
 }
 
 Matrix4<double> SeenPlanes::Back(double lift) const {
@@ -53,8 +54,29 @@ int SeenPlanes::Find(const SimpleMesh& mesh, const Matrix4<double>& world, bool 
 }
 
 void SeenPlanes::AddAreas(const std::shared_ptr<FlatAreas>& areas) {
-    if (areas && std::ranges::find(mAreas, areas) == mAreas.end())
-        mAreas.push_back(areas);
+    const auto add = [&](auto& list) {
+        if (std::ranges::find(list, areas) == list.end())
+            list.push_back(areas);
+    };
+    if (areas)
+        add(mAllAreas);
+    if (areas && areas->HaveSlopes())
+        add(mAreas);
+}
+
+double SeenPlanes::LiftOfEdges(const SBox3& body) const {
+    constexpr double kLeast = 0.05, kMost = 5;
+    const double3 middle = (body.mMin + body.mMax) * 0.5, eye(mEye.x, mEye.y, mEye.z);
+    const double3 way = mEye.w == 0 ? eye : eye * (1 / mEye.w) - middle;
+    double lift = kLeast;
+    for (const auto& areas : mAllAreas)
+        areas->Touching(body, [&](const double3& normal) {
+            const double up = std::abs(Dot(normal, way)), along = Length(Cross(normal, way));
+            if (up > 1e-6 * along) // else it is seen from its edge
+                lift = std::clamp(1 + kLeast + along / up / 2 / kBeforeBodies, lift, kMost);
+            return lift >= kMost;
+        });
+    return lift;
 }
 
 bool SeenPlanes::HaveAreas(const SimpleMesh& mesh, const Matrix4<double>& world) const {

@@ -33,6 +33,10 @@ public:
     // Of a world that is about to be drawn.
     void AddAreas(const std::shared_ptr<FlatAreas>& areas);
     bool HaveAreas() const { return !mAreas.empty(); }
+    // How far the edges of a body in that box lie before it, as a multiple of the lift: before the areas on which it
+    // stands, even where an edge is drawn half a pixel beside its place. No farther, for else they show through what is
+    // thin.
+    double LiftOfEdges(const SBox3& body) const;
     // Seen from above, where depths are heights, heavy lines on a slope may lie on level ground, too. Depth of such a
     // line: `w` is greater than 1 by as much as it lies before the ground then, and nothing of its width lies deeper
     // than its middle.
@@ -43,7 +47,7 @@ public:
     // Whether straight lines of a mesh may lie on areas, in planes of their own.
     bool HaveAreas(const SimpleMesh& mesh, const Matrix4<double>& world) const;
     // All is drawn anew.
-    void ForgetAreas() { mAreas.clear(); }
+    void ForgetAreas() { mAreas.clear(), mAllAreas.clear(); }
     // That of a normal of length 1 and a place; what lies there has that size, and its points that precision.
     int Find(const double3& normal, const double3& place, double size, double rounded);
     // How the depth changes from one pixel to the next and to the one below, and that of the window's first corner.
@@ -100,7 +104,8 @@ private:
     Matrix4<double> mBack;
     std::multimap<double, Direction> mDirections;
     std::vector<Plane> mPlanes;
-    std::vector<std::shared_ptr<FlatAreas>> mAreas;
+    std::vector<std::shared_ptr<FlatAreas>> mAreas, mAllAreas; // those with slopes, and all
+    double4 mEye;                                              // in the world; `w` is 0 when it is infinitely far
     // Found last.
     Turned mTurned;
     const Direction* mLatest = nullptr;

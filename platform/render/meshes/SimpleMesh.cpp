@@ -43,6 +43,11 @@ void SimpleMesh::ModelBox(const float box[6]) {
         std::copy(box, box + 6, mBox);
 }
 
+void SimpleMesh::EdgeBox(const float box[6]) {
+    ModelBox(box);
+    mIsEdge = std::exchange(mHasBox, false);
+}
+
 const FlatPlace* SimpleMesh::Plane() const {
     if (!mHasBox || !mVertices || mPartPlanes)
         return nullptr;

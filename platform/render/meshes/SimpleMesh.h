@@ -88,6 +88,10 @@ public:
 
     void ModelBox(const float box[6]);
     const float* ModelBox() const { return mHasBox ? mBox : nullptr; }
+    // Edges of bodies lie in the planes of several faces and take their depth from none: they have this box in place of
+    // the other.
+    void EdgeBox(const float box[6]);
+    const float* EdgeBox() const { return mIsEdge ? mBox : nullptr; }
     // In which all vertices lie; null for none. Draw thread.
     const FlatPlace* Plane() const;
     // Its parts lie in planes of their own, or in none: vertices have the number of theirs (kPlaneUsage), from 1 on.
@@ -139,8 +143,8 @@ public:
     enum class Skin : std::uint8_t { Open, CounterClockwise, Clockwise };
     void ClosedSkin(Skin skin) { mSkin = skin; }
     Skin ClosedSkin() const { return mSkin; }
-    // The mean of its faces' normals, by their size: the less they differ, the longer it is. Only of surfaces that aren't
-    // closed.
+    // The mean of its faces' normals, by their size: the less they differ, the longer it is. Only of surfaces that
+    // aren't closed.
     void Outside(const float3& outside) { mOutside = outside; }
     const float3& Outside() const { return mOutside; }
     // What picks of the inside tell of at most: points, lines or triangles. Pieces of one count once.
@@ -164,7 +168,7 @@ private:
     std::uint32_t PickedNumber(std::uint32_t primitive, const SelectionContext& selection) const;
 
     std::uint32_t mType;
-    bool mHasBox = false, mOneShape = false;
+    bool mHasBox = false, mIsEdge = false, mOneShape = false;
     Skin mSkin = Skin::Open;
     float3 mOutside;
     float mBox[6] = {};

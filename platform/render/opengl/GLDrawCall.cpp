@@ -129,6 +129,7 @@ private:
     void FindLook();
     void TakeHolesOfImage();
     void FindPlace();
+    double LineLift(const SeenPlanes& planes) const; // in lifts of flat things
     bool FindPartPlanes(SeenPlanes& planes, float bias);
     void MindRim(SeenPlanes& planes, int plane, const FlatPlace& place, float4& depth);
     float SeenSide() const;
@@ -291,6 +292,15 @@ void GLDevice::DrawCall::FindLook() {
 
 // What is flat takes its depth from its plane, a little before bodies, which stay where they are. Edges lie in the
 // planes of two faces and other lines in none: they come before both. Pictures of depths take everything as it lies.
+double GLDevice::DrawCall::LineLift(const SeenPlanes& planes) const {
+    constexpr double kOfOthers = 2; // heavy edges, too, lie on more than their own faces
+    if (!mMesh.EdgeBox())
+        return kOfOthers;
+    SBox3 box(mMesh.EdgeBox());
+    box.TransformAndRebox(mWorld);
+    return std::max(planes.LiftOfEdges(box), mWide ? kOfOthers : 0) + (mMesh.TypeWord() & kBeforeEdges ? 0.25 : 0);
+}
+
 void GLDevice::DrawCall::FindPlace() {
     mIsBand = (mInput->fields & GLShaders::kBandField) && !(mMesh.TypeWord() & kGrowingAreas);
     mAreFaces = (mMode == GL_TRIANGLES || mMode == GL_TRIANGLE_STRIP) && !mIsBand;
@@ -316,7 +326,7 @@ void GLDevice::DrawCall::FindPlace() {
         for (int row = 0; row < 4; ++row)
             placed.m[row][2] = row == 3 ? mPlaneDepth.z : 0;
     else if (isPlaced && !isFlat && !mIsBody)
-        placed.m[3][2] -= (mMesh.TypeWord() & kBeforeEdges ? 2.25 : 2) * planes->Lift();
+        placed.m[3][2] -= LineLift(*planes) * planes->Lift();
     mClip = ADevMatrix(placed);
     mDepths = {mValues.ordered ? mContext.DrawOrderZ() : 0, isFlat ? 0 : bias,
                std::max(mValues.pointSize, mContext.PointSize()), (mIsParallel ? 1.0f : 0.0f) + SeenSide()};

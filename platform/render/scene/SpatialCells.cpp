@@ -314,13 +314,13 @@ std::shared_ptr<FlatAreas> ASpatialCell::Areas() {
             if (entry.Leaf >= 0)
                 FindArea(entry);
     }
-    return mAreas->HaveSlopes() ? mAreas : nullptr;
+    return mAreas;
 }
 
 static void AppendAreas(IWorldIterator* nodes, std::vector<std::shared_ptr<FlatAreas>>& areas) {
     while (ARenderNode* node = nodes ? nodes->Next() : nullptr)
         if (auto* cell = node->IsCell() ? InterfaceOf<ASpatialCell>(node) : nullptr) {
-            if (auto own = cell->Areas())
+            if (auto own = cell->Areas(); own->HaveSlopes())
                 areas.push_back(std::move(own));
         } else if (!node->IsOriginal() && node->HasNoTransform()) { // a part of the world
             AppendAreas(node->GetIterator(Traversal).get(), areas);

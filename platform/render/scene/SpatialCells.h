@@ -40,7 +40,7 @@ class ASpatialCell : public ARenderNode {
     IteratorPtr Find(const Test&);
     /// Calls the function with them, in no order. The test may answer by what the function has learnt meanwhile.
     void Visit(const Test&, const std::function<void(ARenderNode&)>&);
-    /// Those among the nodes; null while all are level, so that nobody has to ask which one a line lies on.
+    /// Those among the nodes.
     std::shared_ptr<Devices::FlatAreas> Areas();
 
     bool IsCell() const override;

@@ -316,7 +316,7 @@ public:
         GLDevice* device = context.VirtualDevice() ? context.VirtualDevice()->GL() : nullptr;
         if (const auto areas = device ? cell.Areas() : nullptr) {
             device->Planes(context).AddAreas(areas);
-            mAreThereAreas = true;
+            mAreThereAreas = device->Planes(context).HaveAreas();
         }
     }
     int ProcessItems(ADrawContext& context, TraversalState& state, void*) override {

@@ -245,7 +245,7 @@ private:
         part.Edge = new IntersectionEdgeNode(part.Node.Get());
         const AutoPtr<SimpleMesh> mesh = lines.Make(device, kLineList | Devices::kBeforeEdges, origin);
         if (mesh)
-            mesh->ModelBox(nullptr); // it lies in the planes of two faces, and takes its depth from neither
+            mesh->EdgeBox(mesh->ModelBox());
         part.Edge->RenderGeometry(mesh.Get(), origin);
     }
 
