@@ -19,10 +19,14 @@ struct Bitmap {
     const uint8_t* bits = nullptr;
 };
 
-/// Drawing surface. Colours are 0x00BBGGRR; pens, brushes and fonts are values in `state`. One thread at a time.
+/// Drawing surface. Colours are 0xTTBBGGRR, where T tells how much of what lies below shines through: mostly nothing.
+/// Pens, brushes and fonts are values in `state`. One thread at a time.
 class DeviceContext {
 public:
-    using Outlines = std::vector<std::vector<Point>>;
+    struct Outlines : std::vector<std::vector<Point>> {
+        using std::vector<std::vector<Point>>::vector;
+        int steps = 1; ///< a pixel, in which the corners count
+    };
     struct State {
         static constexpr int kNoPen = -1;
         int penWidth = 0;    ///< 0: one pixel; none: areas end where their sides are
@@ -55,6 +59,15 @@ public:
     virtual void StretchDIBits(int x, int y, int width, int height, int sourceX, int sourceY, int sourceWidth,
                                int sourceHeight, const Bitmap& bitmap) = 0;
 };
+
+/// What is seen where a colour lies over another one, which covers all.
+constexpr uint32_t colorOver(uint32_t color, uint32_t below) {
+    const uint32_t through = color >> 24;
+    uint32_t seen = 0;
+    for (const int shift : {0, 8, 16})
+        seen |= ((color >> shift & 255) * (255 - through) + (below >> shift & 255) * through + 127) / 255 << shift;
+    return seen;
+}
 
 /// Scope that puts a context's state back.
 class SavedState {

@@ -17,14 +17,16 @@ std::shared_ptr<const DeviceContext::Outlines> DeviceContextPart::clipOnWhole() 
     const Outlines sides{{{0, 0}, {m_width, 0}, {m_width, m_height}, {0, m_height}}};
     const ZxGeClipBoundary2d border({0, 0}, {double(m_width), double(m_height)});
     auto placedClip = std::make_shared<Outlines>();
+    const int steps = placedClip->steps = state.clip ? state.clip->steps : 1;
     for (const std::vector<Point>& outline : state.clip ? *state.clip : sides) {
         ZxArray<ZxGePoint2d> corners, inside;
         for (const Point& p : outline)
-            corners.append(ZxGePoint2d(p.x, p.y));
+            corners.append(ZxGePoint2d(double(p.x) / steps, double(p.y) / steps));
         border.clipPolygon(corners, inside);
         placedClip->emplace_back();
         for (const ZxGePoint2d& p : inside)
-            placedClip->back().push_back({m_left + int(std::lround(p.x)), m_top + int(std::lround(p.y))});
+            placedClip->back().push_back(
+                {int(std::lround((m_left + p.x) * steps)), int(std::lround((m_top + p.y) * steps))});
     }
     m_clip = state.clip;
     m_clipOnWhole = std::move(placedClip);

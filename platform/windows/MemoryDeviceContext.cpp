@@ -5,11 +5,12 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <utility>
 
 namespace windows {
 namespace {
-constexpr uint32_t exchanged(uint32_t color) { // 0x00BBGGRR and pixel words with blue lowest
-    return (color & 0xFF) << 16 | (color & 0xFF00) | (color >> 16 & 0xFF);
+constexpr uint32_t exchanged(uint32_t color) { // 0xTTBBGGRR and pixel words with blue lowest
+    return (color & 0xFF) << 16 | (color & 0xFF00FF00) | (color >> 16 & 0xFF);
 }
 } // namespace
 
@@ -22,21 +23,33 @@ void MemoryDeviceContext::put(size_t pixel, uint32_t word) {
         std::vector<Loop> loops;
         for (const std::vector<Point>& outline : *state.clip)
             for (loops.emplace_back(); const Point& p : outline)
-                loops.back().emplace_back(p.x, p.y);
+                loops.back().emplace_back(double(p.x) / state.clip->steps, double(p.y) / state.clip->steps);
         inside.fill(loops, 0xFFFFFF);
         m_mask = inside.m_pixels;
         m_maskIs = state.clip;
     }
-    if (!state.clip || m_mask[pixel])
+    if (state.clip && !m_mask[pixel])
+        return;
+    if (word >> 24 == 0) {
         m_pixels[pixel] = word;
+        return;
+    }
+    m_lastThings.resize(m_pixels.size());
+    if (std::exchange(m_lastThings[pixel], m_thing) != m_thing)
+        m_pixels[pixel] = colorOver(word, m_pixels[pixel]);
 }
 
 void MemoryDeviceContext::SetPixel(int x, int y, uint32_t color) {
+    beginThing();
     if (x >= 0 && x < m_width && y >= 0 && y < m_height)
         put(size_t(y) * size_t(m_width) + size_t(x), exchanged(color));
 }
 
 void MemoryDeviceContext::FillRect(int x, int y, int width, int height, uint32_t color) {
+    beginThing();
+    fillRect(x, y, width, height, color);
+}
+void MemoryDeviceContext::fillRect(int x, int y, int width, int height, uint32_t color) {
     const int64_t right = std::min<int64_t>(int64_t(x) + width, m_width);
     const int64_t bottom = std::min<int64_t>(int64_t(y) + height, m_height);
     for (int64_t row = std::max(y, 0); row < bottom; ++row)
@@ -70,12 +83,13 @@ void MemoryDeviceContext::line(Point from, Point to) {
         for (int row = 0; row < width; ++row) { // pens are round
             const double middle = width / 2.0, up = row + 0.5 - middle;
             const int left = int(std::lround(middle - std::sqrt(middle * middle - up * up)));
-            FillRect(x - width / 2 + left, y - width / 2 + row, width - 2 * left, 1, state.penColor);
+            fillRect(x - width / 2 + left, y - width / 2 + row, width - 2 * left, 1, state.penColor);
         }
     }
 }
 
 void MemoryDeviceContext::Polyline(const Point* points, int count) {
+    beginThing();
     for (int i = 1; i < count; ++i)
         line(points[i - 1], points[i]);
 }
@@ -83,6 +97,7 @@ void MemoryDeviceContext::Polyline(const Point* points, int count) {
 void MemoryDeviceContext::Polygon(const Point* points, int count) { PolyPolygon(points, &count, 1); }
 
 void MemoryDeviceContext::PolyPolygon(const Point* points, const int* counts, int polygons) {
+    beginThing();
     const bool isOutlined = state.penWidth != State::kNoPen;
     const double steps = state.cornerSteps, middle = isOutlined ? 0.5 : 0; // through which the outline runs
     std::vector<Loop> loops(static_cast<size_t>(polygons));
@@ -127,18 +142,20 @@ void MemoryDeviceContext::fill(const std::vector<Loop>& loops, uint32_t color) {
                 continue;
             const int left = int(std::clamp<double>(std::ceil(crossings[i].first - 0.5), 0, m_width));
             const int right = int(std::clamp<double>(std::ceil(crossings[i + 1].first - 0.5), 0, m_width));
-            FillRect(left, y, right - left, 1, color);
+            fillRect(left, y, right - left, 1, color);
         }
     }
 }
 
 void MemoryDeviceContext::MoveToEx(int x, int y) { state.position = {x, y}; }
 void MemoryDeviceContext::LineTo(int x, int y) {
+    beginThing();
     line(state.position, {x, y});
     state.position = {x, y};
 }
 
 void MemoryDeviceContext::ExtTextOutW(int x, int y, int, const std::wstring& text) {
+    beginThing();
     const DeviceText shown(state, text);
     const VYR::Text::TextLayout& layout = shown.layout;
     const auto place = [&](double across, double up) { return shown.place(x, y, across, up); };

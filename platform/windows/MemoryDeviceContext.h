@@ -29,13 +29,18 @@ private:
     using Loop = std::vector<std::pair<double, double>>;
     void fill(const std::vector<Loop>& loops, uint32_t color);
 
+    void fillRect(int x, int y, int width, int height, uint32_t color);
     /// Unless it lies outside the clip.
     void put(size_t pixel, uint32_t word);
+    /// Colours that are seen through lie once on each pixel of what is drawn next.
+    void beginThing() { ++m_thing; }
 
     int m_width, m_height;
     std::shared_ptr<const Outlines> m_maskIs;
     std::vector<uint32_t> m_mask; ///< of the clip, 0 outside
     std::vector<uint32_t> m_pixels;
+    uint32_t m_thing = 0;
+    std::vector<uint32_t> m_lastThings; ///< that were seen through, by pixels
     bool m_readable = true;
 };
 } // namespace windows

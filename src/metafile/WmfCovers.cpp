@@ -38,8 +38,9 @@ void WmfCovers::finish(std::vector<Area> flat, const VYR::Objects::Matrix4<doubl
                                         heights.isSame(heights(triangle.corners[1]), height) &&
                                         heights.isSame(heights(triangle.corners[2]), height);
                              });
-        for (const auto& [corners, order, colour] : area.triangles)
-            (isLevel ? areas : bodies).add(corners[0], corners[1], corners[2], colour, order);
+        for (const auto& [corners, order, colour, covers] : area.triangles)
+            if (covers)
+                (isLevel ? areas : bodies).add(corners[0], corners[1], corners[2], colour, order);
     }
     bodies.sortIntoCells();
     areas.sortIntoCells();

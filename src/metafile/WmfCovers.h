@@ -20,6 +20,7 @@ struct WmfCovers {
             std::array<Place, 3> corners;
             uint64_t order;
             uint32_t colour;
+            bool covers; ///< else it only tells what level means
         };
         std::vector<Triangle> triangles;
     };

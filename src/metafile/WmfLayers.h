@@ -1,10 +1,9 @@
 #pragma once
 
 #include "render/geometry/Matrix4.h"
-#include "windows/DeviceContext.h"
+#include "windows/DeviceCalls.h"
 
 #include <cmath>
-#include <functional>
 #include <vector>
 
 /// How high something lies over the planes in which most of a drawing's areas lie, as the page sees it: what is higher
@@ -36,7 +35,7 @@ private:
 
 /// Takes what is painted, and paints it once all is known: from the lowest height to the highest, and in the order in
 /// which it came where it has one height.
-class WmfLayers final : public windows::DeviceContext {
+class WmfLayers final : public windows::DeviceCalls {
 public:
     explicit WmfLayers(windows::DeviceContext& paper, const WmfHeights& heights) : m_paper(paper), m_heights(heights) {
         state = paper.state;
@@ -48,27 +47,14 @@ public:
     static constexpr double kLowest = -HUGE_VAL, kHighest = HUGE_VAL;
     double height = kHighest; ///< of what comes next
 
-    void Polyline(const windows::Point* points, int count) override;
-    void Polygon(const windows::Point* points, int count) override;
-    void PolyPolygon(const windows::Point* points, const int* counts, int polygons) override;
-    void SetPixel(int x, int y, uint32_t color) override;
-    void MoveToEx(int x, int y) override;
-    void LineTo(int x, int y) override;
-    void FillRect(int x, int y, int width, int height, uint32_t color) override;
-    void ExtTextOutW(int x, int y, int options, const std::wstring& text) override;
-    void StretchDIBits(int x, int y, int width, int height, int sourceX, int sourceY, int sourceWidth, int sourceHeight,
-                       const windows::Bitmap& bitmap) override;
-
 private:
-    struct Call {
-        double height;
-        State state;
-        std::function<void(DeviceContext&)> paint;
-    };
-    void keep(std::function<void(DeviceContext&)> paint) { m_calls.push_back({height, state, std::move(paint)}); }
+    void keep(Call&& call) override {
+        m_heightsOfCalls.push_back(height);
+        DeviceCalls::keep(std::move(call));
+    }
     void paint();
 
     windows::DeviceContext& m_paper;
     const WmfHeights& m_heights;
-    std::vector<Call> m_calls;
+    std::vector<double> m_heightsOfCalls;
 };

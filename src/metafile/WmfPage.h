@@ -64,6 +64,8 @@ public:
     bool isLevel() const { return m_layers.height < WmfLayers::kHighest; }
     /// Below all else, which is cut where these faces lie before it.
     void layBelow() { lay(WmfLayers::kLowest); }
+    /// Over all that was painted before.
+    void layAbove() { lay(WmfLayers::kHighest); }
     double width() const { return m_width; }
     double height() const { return m_height; }
     /// How many of its pixels across one of a picture covers: more than one on pages that no screen shows whole.

@@ -73,17 +73,18 @@ GsNodeItems WmfNode::items() const {
 }
 
 uint32_t WmfNode::onPaper(uint32_t wanted) const {
-    return parameters.whiteSubstitution && wanted == 0xFFFFFF ? parameters.substituteColour : wanted;
+    return parameters.whiteSubstitution && (wanted & 0xFFFFFF) == 0xFFFFFF
+               ? parameters.substituteColour | (wanted & 0xFF000000)
+               : wanted;
 }
 
 // Items
 
 namespace {
 
-template <typename Color>
-uint32_t toGdi(const Color& color) {
+uint32_t toGdi(const float4& color) {
     const uint32_t argb = packColor({color.x, color.y, color.z}, 0);
-    return (argb & 0xFF) << 16 | (argb & 0xFF00) | argb >> 16;
+    return withOpacity((argb & 0xFF) << 16 | (argb & 0xFF00) | argb >> 16, color.w);
 }
 
 /// One colour over another. Device contexts have no gradients that all programs know.
@@ -91,22 +92,30 @@ struct Coat {
     uint32_t colour = 0;
     std::vector<double4> planes;    ///< in the item's own space; it is painted above them
     bool takesVertexColors = false; ///< where there are any
+    bool takesVertexAlpha = false;
 };
 std::vector<Coat> coatsOf(const WmfNode& node, const VYR::Devices::RenderItem& item, const SimpleMesh& mesh) {
     if (const auto* gradient = dynamic_cast<const GradientEffectInstance*>(item.EffectInst())) {
         std::vector<Coat> coats;
-        for (auto& [color, planes] : gradient->Bands(mesh.ModelBox()))
+        float4 sum;
+        for (auto& [color, planes] : gradient->Bands(mesh.ModelBox())) {
             coats.push_back({node.onPaper(toGdi(color)), std::move(planes)});
+            sum = sum + color;
+        }
+        // Seen through each other, bands would be as many shades.
+        if (std::ranges::any_of(coats, [](const Coat& coat) { return isClear(coat.colour); }))
+            return {{node.onPaper(toGdi(sum * (1 / float(coats.size())))), {}}};
         return coats;
     }
     // That of the node, unless the item has one of its own.
-    const auto coat = [&](int source, const float3& own) {
-        return Coat{source == 0 ? node.onPaper(toGdi(own)) : node.colour, {}, source == 2};
+    const auto coat = [&](int source, const float3& own, float opacity, bool vertexAlpha) {
+        return Coat{source == 0 ? node.onPaper(toGdi({own, opacity})) : node.colour, {}, source == 2, vertexAlpha};
     };
     if (const auto* effect = dynamic_cast<const SolidEffectInstance*>(item.EffectInst()))
-        return {coat(effect->ColorSource(), effect->Color())};
+        return {coat(effect->ColorSource(), effect->Color(), effect->Opacity(), effect->VertexColorAlphaFlag())};
     if (const auto* effect = dynamic_cast<const VYR::Devices::BasicMaterialEffectInstance*>(item.EffectInst()))
-        return {coat(effect->DiffuseColorSource(), effect->DiffuseColor())};
+        return {coat(effect->DiffuseColorSource(), effect->DiffuseColor(), effect->Opacity(),
+                     effect->VertexColorAlphaFlag())};
     return {{node.colour, {}}};
 }
 
@@ -281,9 +290,10 @@ uint64_t orderOf(const WmfNode& node, const SimpleMesh& mesh, uint32_t triangle)
     return node.order > 0 ? WmfFaces::orderOf(node.order, mesh.Original(triangle)) : 0;
 }
 
-/// Level areas lie among all that is level; what slopes lies below, and is cut where others cover it.
-void layAreas(const SimpleMesh& mesh, const MeshReader& reader, const WmfProjection& projection, const WmfNode& node,
-              WmfPage& page) {
+/// Level areas lie among all that is level; what slopes lies below, and is cut where others cover it. But what is seen
+/// through lies above, for it covers nothing.
+void layAreas(const SimpleMesh& mesh, const MeshReader& reader, const WmfProjection& projection, bool areClear,
+              const WmfNode& node, WmfPage& page) {
     if (isFlat(mesh) || !node.hasFaces) {
         std::vector<double3> corners;
         for (uint32_t i = 0; i < reader.ElementCount(); ++i)
@@ -292,7 +302,7 @@ void layAreas(const SimpleMesh& mesh, const MeshReader& reader, const WmfProject
         page.layOn(projection, corners);
     }
     if (node.hasFaces && (!isFlat(mesh) || !page.isLevel()))
-        page.layBelow();
+        areClear ? page.layAbove() : page.layBelow();
 }
 
 /// Of texts only the lines under and over them are that long.
@@ -306,21 +316,39 @@ double shortestLineOf(ARenderNode& node, const WmfProjection& projection) {
 
 void paintMeshTriangles(const SimpleMesh& mesh, const MeshReader& reader, const WmfProjection& projection,
                         std::span<const float4> colors, const WmfNode& node, WmfPage& page) {
-    layAreas(mesh, reader, projection, node, page);
-    // Parts of a round body may be thin, but it isn't.
-    Areas areas(page, isFlat(mesh), isFlat(mesh) || !node.hasFaces ? shortestLineOf(node.node, projection) : HUGE_VAL);
-    Blends blends(page);
     const uint32_t usual = page.context().state.brushColor;
+    const bool areClear =
+        colors.empty() ? isClear(usual) : std::ranges::any_of(colors, [](const float4& color) { return color.w < 1; });
+    layAreas(mesh, reader, projection, areClear, node, page);
+    // Parts of a round body may be thin, but it isn't.
+    const double shortest = isFlat(mesh) || !node.hasFaces ? shortestLineOf(node.node, projection) : HUGE_VAL;
+    Areas areas(page, isFlat(mesh), shortest), farSides(page, isFlat(mesh), shortest);
+    Blends blends(page);
+    // Where things of one colour overlap less shines through: each is filled by itself, and so is a body's far side.
+    const std::vector<SimpleMesh::Item> none, &items = areClear ? mesh.Items() : none;
+    auto next = items.begin();
+    const auto isFarSide = [&](const std::vector<double3>& corners) {
+        const ZxGePoint2d a = projection.projectPoint(corners[0]);
+        const ZxGeVector2d b = projection.projectPoint(corners[1]) - a, c = projection.projectPoint(corners[2]) - a;
+        return b.x * c.y > b.y * c.x;
+    };
     reader.Triangles(mesh.PrimitiveType(), [&](uint32_t number, uint32_t a, uint32_t b, uint32_t c) {
         const std::vector<double3> corners{double3(reader.Position(a)), double3(reader.Position(b)),
                                            double3(reader.Position(c))};
+        if (next != items.end() && number >= next->first) {
+            farSides.fill();
+            areas.fill();
+            if (isFlat(mesh))
+                page.layOn(projection, corners);
+            next = std::ranges::upper_bound(next, items.end(), number, {}, &SimpleMesh::Item::first);
+        }
         if (node.hasFaces)
             page.setOrder(orderOf(node, mesh, number));
         uint32_t colour = usual;
         if (!colors.empty()) {
             const float4 own[] = {colors[a], colors[b], colors[c]};
-            colour = node.onPaper(toGdi(own[0]));
-            if (toGdi(own[0]) != toGdi(own[1]) || toGdi(own[0]) != toGdi(own[2])) {
+            colour = node.onPaper(toGdi(areClear ? (own[0] + own[1] + own[2]) * (1 / 3.0f) : own[0]));
+            if (!areClear && (toGdi(own[0]) != toGdi(own[1]) || toGdi(own[0]) != toGdi(own[2]))) {
                 if (isFlat(mesh))
                     areas.fill();
                 const WmfFaces::Place places[] = {projection.place(corners[0]), projection.place(corners[1]),
@@ -331,9 +359,11 @@ void paintMeshTriangles(const SimpleMesh& mesh, const MeshReader& reader, const 
         }
         if (isFlat(mesh))
             blends.paint(page);
-        areas.add(colour, page.seenOf(projection, corners, colour));
+        (areClear && !isFlat(mesh) && isFarSide(corners) ? farSides : areas)
+            .add(colour, page.seenOf(projection, corners, colour));
         return true;
     });
+    farSides.fill();
     areas.fill();
     blends.paint(page);
     page.setOrder(node.lastOrder());
@@ -342,7 +372,13 @@ void paintMeshTriangles(const SimpleMesh& mesh, const MeshReader& reader, const 
 /// Those of every vertex, when the item shows them.
 std::vector<float4> vertexColorsOf(const Coat& coat, const SimpleMesh& mesh) {
     constexpr uint32_t kColor = 7;
-    return coat.takesVertexColors ? VYR::Devices::ReadVertexField(mesh.VertexBuffer(), kColor) : std::vector<float4>();
+    if (!coat.takesVertexColors)
+        return {};
+    std::vector<float4> colors = VYR::Devices::ReadVertexField(mesh.VertexBuffer(), kColor);
+    if (!coat.takesVertexAlpha)
+        for (float4& color : colors)
+            color.w = 1 - float(coat.colour >> 24) / 255;
+    return colors;
 }
 
 /// Whether all of it lies in one plane with the page.
@@ -482,21 +518,26 @@ void addFaces(const WmfNode& node, WmfCovers& covers, std::vector<WmfCovers::Are
         const MeshReader reader(mesh->VertexBuffer(), mesh->IndexBuffer());
         WmfCovers::Area area;
         area.isPainted = !item->RenderHidden() && isPainted(node, *item, reader, mesh->PrimitiveType(), projection);
-        // Paint is opaque on paper. Nothing may be painted that covers nothing: what lies below would be laid on it.
-        if (!area.isPainted && !item->RenderHidden() && item->EffectInst() &&
-            item->EffectInst()->IsTransparent(node.drawContext, node.state.Level()))
+        // What only hides does so whatever its opacity.
+        const bool mayBeClear = !item->RenderHidden() && item->EffectInst() &&
+                                item->EffectInst()->IsTransparent(node.drawContext, node.state.Level());
+        if (!area.isPainted && mayBeClear)
             continue;
         const std::vector<Coat> coats = coatsOf(node, *item, *mesh);
+        const std::vector<float4> colors = mayBeClear ? vertexColorsOf(coats[0], *mesh) : std::vector<float4>();
         const uint32_t colour =
             area.isPainted && coats.size() == 1 && !coats[0].takesVertexColors ? coats[0].colour : WmfFaces::kUnpainted;
         reader.Triangles(mesh->PrimitiveType(), [&](uint32_t number, uint32_t a, uint32_t b, uint32_t c) {
+            const bool isCover = !mayBeClear || !isClear(colors.empty() ? coats[0].colour : toGdi(colors[a]));
+            if (!isCover && !isFlat(*mesh))
+                return true;
             const std::vector<double3> corners =
                 projection.cut({double3(reader.Position(a)), double3(reader.Position(b)), double3(reader.Position(c))});
             for (size_t i = 2; i < corners.size(); ++i) {
                 const WmfFaces::Place first = projection.place(corners[0]), second = projection.place(corners[i - 1]),
                                       third = projection.place(corners[i]);
                 if (isFlat(*mesh))
-                    area.triangles.push_back({{first, second, third}, orderOf(node, *mesh, number), colour});
+                    area.triangles.push_back({{first, second, third}, orderOf(node, *mesh, number), colour, isCover});
                 else
                     covers.bodies.add(first, second, third, colour);
             }

@@ -5,11 +5,19 @@
 #include "render/scene/ARenderNode.h"
 #include "rendernodes/GsNodeItems.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <functional>
 #include <memory>
 
 struct WmfPaintParameters;
+
+/// A colour of a device context that is seen through.
+inline bool isClear(uint32_t colour) { return colour >> 24 != 0; }
+/// The same colour, which covers as much as the opacity says.
+inline uint32_t withOpacity(uint32_t colour, float opacity) {
+    return (colour & 0xFFFFFF) | uint32_t((1 - std::clamp(opacity, 0.0f, 1.0f)) * 255 + 0.5f) << 24;
+}
 
 /// A render node that is being painted, and what everybody needs for it.
 struct WmfNode {
@@ -20,7 +28,7 @@ struct WmfNode {
     const std::vector<VYR::Objects::double4>& planes; ///< in the world; the node is cut at them
     const WmfPaintParameters& parameters;
     const std::vector<int32_t>& segments;   ///< ascending; of its lines, when only these are painted
-    uint32_t colour = 0;                    ///< 0x00BBGGRR
+    uint32_t colour = 0;                    ///< 0xTTBBGGRR, as device contexts have it
     bool facesAreBackground = false;        ///< they show the view's background, and only hide
     bool hasFaces = false;                  ///< which cover others
     uint32_t order = 0;                     ///< among all nodes, from 1 on; 0: it isn't known

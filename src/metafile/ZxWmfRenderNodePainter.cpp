@@ -168,7 +168,7 @@ private:
     }
     static uint32_t toGdi(const float4& color) {
         const auto byte = [](float part) { return uint32_t(std::clamp(part, 0.0f, 1.0f) * 255 + 0.5f); };
-        return byte(color.z) << 16 | byte(color.y) << 8 | byte(color.x);
+        return withOpacity(byte(color.z) << 16 | byte(color.y) << 8 | byte(color.x), color.w);
     }
     std::vector<double4> planesOf(const ARenderNode& node, const TraversalState& state) const {
         std::vector<double4> all;

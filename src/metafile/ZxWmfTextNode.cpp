@@ -23,7 +23,7 @@ namespace {
 
 uint32_t toGdi(const VYR::Objects::float4& color) {
     const auto byte = [](float part) { return uint32_t(std::clamp(part, 0.0f, 1.0f) * 255); };
-    return byte(color.z) << 16 | byte(color.y) << 8 | byte(color.x);
+    return withOpacity(byte(color.z) << 16 | byte(color.y) << 8 | byte(color.x), color.w);
 }
 
 uint8_t charSetOf(int style) {

@@ -53,10 +53,11 @@ protected:
         space->close();
     }
     /// Pixels of one picture whose colour the other one has nowhere near.
-    static int missing(const std::vector<uint32_t>& from, const std::vector<uint32_t>& in, int reach) {
-        const auto isLike = [](uint32_t a, uint32_t b) {
+    static int missing(const std::vector<uint32_t>& from, const std::vector<uint32_t>& in, int reach,
+                       int tolerance = 100) {
+        const auto isLike = [=](uint32_t a, uint32_t b) {
             for (const int shift : {0, 8, 16})
-                if (std::abs(int(a >> shift & 255) - int(b >> shift & 255)) > 100)
+                if (std::abs(int(a >> shift & 255) - int(b >> shift & 255)) > tolerance)
                     return false;
             return true;
         };
@@ -518,28 +519,30 @@ TEST_P(MetafileTest, thingsLieOnEachOtherAsInTheWindow) {
         }
 }
 
-TEST_P(MetafileTest, seeThroughThingsAreOpaqueOnPaper) {
-    add({}, trueColor(kGreen), script::polygon({{5, 5, 0}, {95, 5, 0}, {95, 95, 0}, {5, 95, 0}}));
-    add({}, trueColor(kBlue), script::line({0, 30, 1}, {99, 35, 4})); // below what follows
-    Entity* const things[] = {
-        add({}, trueColor(kRed),
-            [](auto&, auto& geometry) {
-                geometry.cylinder({30, 30, 0}, {0, 0, 20}, 15);
-            }),
-        add({}, trueColor(kRed), script::polygon({{55, 15, 5}, {85, 15, 5}, {85, 45, 20}, {55, 45, 20}})),
-        add({}, trueColor(kRed), script::polygon({{55, 55, 5}, {85, 55, 5}, {85, 85, 5}, {55, 85, 5}}))};
-    const auto onPaper = [&] {
+TEST_P(MetafileTest, whatLiesBelowShinesThroughAsInTheWindow) {
+    device->setBackgroundColor(0xFFFFFFFF);
+    const auto clear = [](auto& traits, auto&) { traits.setTransparency(ZxCmTransparency(0x02000080)); };
+    add({}, trueColor(kGreen), script::polygon({{5, 5, 0}, {95, 5, 0}, {95, 60, 0}, {5, 60, 0}}));
+    const auto heavy = [](auto& traits, auto&) { traits.setLineWeight(60); };
+    add({}, trueColor(kBlue), heavy, script::line({48, 30, 0.5}, {99, 35, 1.5})); // below what follows
+    add({}, trueColor(0), heavy, script::line({2, 75, 0}, {99, 75, 0}));
+    add({}, trueColor(kRed), clear, [](auto&, auto& geometry) { geometry.cylinder({30, 30, 2}, {0, 0, 20}, 15); });
+    add({}, trueColor(kRed), clear, script::polygon({{55, 15, 5}, {85, 15, 5}, {85, 45, 20}, {55, 45, 20}}));
+    // Of one colour, one over the other, and at several heights; what comes later lies on them.
+    for (const double x : {10, 25, 40})
+        add({}, trueColor(kRed), clear, script::polygon({{x, 50, 2}, {x + 25, 50, 2}, {x + 25, 85, 2}, {x, 85, 2}}));
+    add({}, trueColor(kBlue), clear, script::polygon({{55, 65, 1}, {90, 65, 1}, {90, 95, 1}, {55, 95, 1}}));
+    add({}, trueColor(0), heavy, script::line({50, 98, 2}, {95, 55, 2}));
+    for (const double tilt : {0.0, 0.6}) {
+        view->setView({50, 50 - 100 * std::sin(tilt), 100 * std::cos(tilt)}, {50, 50, 0}, {0, 1, 0}, 100, 100,
+                      ZxGsView::kParallel);
         draw();
         windows::MemoryDeviceContext paper(kSize, kSize);
+        paper.FillRect(0, 0, kSize, kSize, 0xFFFFFF);
         paint(page(kSize, kSize), &paper);
-        return paper.pixels();
-    };
-    const std::vector<uint32_t> opaque = onPaper();
-    for (const auto& [x, y] : {std::pair(30, 30), {70, 30}, {70, 70}})
-        EXPECT_EQ(opaque[size_t((kSize - y) * kSize + x)] & 0xFFFFFF, kRed) << x << ' ' << y;
-    for (Entity* thing : things)
-        change(thing, [](Entity& entity) { entity.setTransparency(ZxCmTransparency(0x02000080)); });
-    EXPECT_EQ(onPaper(), opaque);
+        EXPECT_LT(missing(frame(), paper.pixels(), 1, 10), 20) << tilt;
+        EXPECT_LT(missing(paper.pixels(), frame(), 1, 10), 20) << tilt;
+    }
 }
 
 TEST_P(MetafileTest, higherLinesCoverLowerOnesAmongWalls) {

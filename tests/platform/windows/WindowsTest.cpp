@@ -1,4 +1,5 @@
 #include "windows/MemoryDeviceContext.h"
+#include "windows/OpaqueDrawing.h"
 #include "windows/PlainText.h"
 #include "windows/RecordingDeviceContext.h"
 #include "windows/SystemServices.h"
@@ -8,6 +9,7 @@
 
 #include <cstdlib>
 #include <numeric>
+#include <random>
 
 using namespace windows;
 using ::testing::ElementsAre;
@@ -105,6 +107,59 @@ TEST(DeviceContext, recordingKeepsTheState) {
     EXPECT_EQ(context.calls[1].name, "LineTo");
     EXPECT_THAT(context.calls[1].numbers, ElementsAre(5, 6));
     EXPECT_EQ(context.calls[1].state.position.x, 1);
+}
+
+/// Media that know no such colours show the same, whatever lies on what.
+TEST(DeviceContext, coloursAreSeenThroughOnAnyPaper) {
+    constexpr int kSize = 64, kPictures = 40;
+    struct Kept : DeviceCalls {
+        using DeviceCalls::m_calls;
+    };
+    std::mt19937 random(5);
+    const auto any = [&](int low, int high) { return std::uniform_int_distribution(low, high)(random); };
+    const auto place = [&] { return Point{any(-5, kSize + 5), any(-5, kSize + 5)}; };
+    const auto outline = std::make_shared<DeviceContext::Outlines>();
+    outline->push_back({{10, 5}, {55, 12}, {40, 60}, {5, 50}});
+    for (int picture = 0; picture < kPictures; ++picture) {
+        Kept kept;
+        for (int i = 0; i < 14; ++i) {
+            kept.state.clip = any(0, 2) ? nullptr : outline;
+            kept.state.penWidth = any(0, 6);
+            kept.state.penColor = kept.state.textColor = uint32_t(any(0, 0xFFFFFF));
+            kept.state.opaqueText = false;
+            const Point corners[] = {place(), place(), place(), place()};
+            const int counts[] = {4};
+            const std::vector<uint8_t> bits(12 * 4, uint8_t(any(0, 255)));
+            switch (any(0, 4)) {
+            case 0:
+                kept.Polyline(corners, 4);
+                break;
+            case 1:
+                kept.ExtTextOutW(corners[0].x, corners[0].y, 4, L"Hall");
+                break;
+            case 2:
+                kept.StretchDIBits(corners[0].x, corners[0].y, 20, -16, 1, 0, 2, 4, {4, 4, 24, 12, false, bits.data()});
+                break;
+            default:
+                kept.state.penWidth = DeviceContext::State::kNoPen;
+                kept.state.fillsOverlaps = any(0, 1);
+                kept.state.brushColor = uint32_t(any(0, 0xFFFFFF)) | (any(0, 2) ? uint32_t(any(0, 255)) << 24 : 0);
+                kept.PolyPolygon(corners, counts, 1);
+            }
+        }
+        MemoryDeviceContext blended(kSize, kSize), opaque(kSize, kSize);
+        for (MemoryDeviceContext* paper : {&blended, &opaque})
+            paper->FillRect(0, 0, kSize, kSize, 0xFFFFFF);
+        for (const DeviceCalls::Call& call : kept.m_calls)
+            call.draw(blended);
+        drawOpaque(kept.m_calls, opaque);
+        int different = 0;
+        for (size_t i = 0; i < blended.pixels().size(); ++i)
+            for (const int shift : {0, 8, 16})
+                different +=
+                    std::abs(int(blended.pixels()[i] >> shift & 255) - int(opaque.pixels()[i] >> shift & 255)) > 6;
+        EXPECT_LE(different, 100) << picture; // at edges
+    }
 }
 
 TEST(TextServices, directionsOfRuns) {
