@@ -239,16 +239,17 @@ void WmfPage::addSegment(const WmfProjection& projection, double3 from, double3 
     lay(heightOf(ends));
     // The sides of a heavy line may be seen otherwise than its middle: then it is an area.
     if (const int width = m_layers.state.penWidth; width > 1) {
-        WmfFaces::Polygon whole = coveredByPen(a, b, width, cutEnds);
-        if (isLevel() && m_order > 0) // edges of bodies lie in no plane
-            std::ranges::transform(whole, whole.begin(),
-                                   [&](const auto& p) { return m_covers.heights.levelWith(a, p.x, p.y); });
-        if (const WmfFaces::Seen seen = seenOf(whole, WmfFaces::kUnpainted); !isWhole(seen, whole)) {
+        // Edges of bodies lie in no plane: in an inner corner faces rise towards the eye on both sides.
+        constexpr double kMostSlope = 8;
+        const bool isEdge = m_order == 0 && !isOutline;
+        const double rise = isEdge ? kMostSlope * width / 2 * projection.depthOfPixel(from) : 0;
+        const auto [polygons, isWhole] = seenOfHeavy(a, b, cutEnds, rise);
+        if (!isWhole) {
             flushBatch();
             const windows::SavedState saved(m_layers);
             m_layers.state.penWidth = 0;
             m_layers.state.brushColor = m_layers.state.penColor;
-            for (const WmfFaces::Polygon& part : seen.polygons)
+            for (const WmfFaces::Polygon& part : polygons)
                 addPolygon(onPage(part), true);
             fillPolygons(HUGE_VAL); // slivers between the faces that hide it are no lines
             return;
@@ -259,19 +260,55 @@ void WmfPage::addSegment(const WmfProjection& projection, double3 from, double3 
         a = cutEnds & 1 ? a + back : a;
         b = cutEnds & 2 ? b - back : b;
     }
-    const auto at = [&](double part) { return a + (b - a) * part; };
-    const auto add = [&](const WmfFaces::Place& start, const WmfFaces::Place& end) {
-        addSegmentToBatch({start.x, start.y}, {end.x, end.y});
-    };
-    for (const auto& [start, end] : m_covers.bodies.seenOf(a, b, m_order)) {
-        if (isLevel()) {
-            add(at(start), at(end));
-            continue;
-        }
-        const WmfFaces::Place from = at(start), way = at(end) - from;
-        for (const auto& [first, last] : m_covers.areas.seenOf(from, at(end), m_order))
-            add(from + way * first, from + way * last);
+    for (const auto& [start, end] : seenOf(a, b)) {
+        const WmfFaces::Place first = a + (b - a) * start, last = a + (b - a) * end;
+        addSegmentToBatch({first.x, first.y}, {last.x, last.y});
     }
+}
+
+std::vector<std::pair<double, double>> WmfPage::seenOf(const WmfFaces::Place& from, const WmfFaces::Place& to) const {
+    std::vector<std::pair<double, double>> seen = m_covers.bodies.seenOf(from, to, m_order);
+    if (isLevel() || m_covers.areas.empty())
+        return seen;
+    for (const auto& [start, end] : std::exchange(seen, {}))
+        for (const auto& [first, last] :
+             m_covers.areas.seenOf(from + (to - from) * start, from + (to - from) * end, m_order))
+            seen.emplace_back(start + (end - start) * first, start + (end - start) * last);
+    return seen;
+}
+
+WmfPage::SeenPieces WmfPage::seenOfHeavy(const WmfFaces::Place& from, const WmfFaces::Place& to, int cutEnds,
+                                         double rise) const {
+    const int width = m_layers.state.penWidth;
+    if (rise == 0) {
+        WmfFaces::Polygon whole = coveredByPen(from, to, width, cutEnds);
+        if (isLevel() && m_order > 0)
+            std::ranges::transform(whole, whole.begin(),
+                                   [&](const auto& p) { return m_covers.heights.levelWith(from, p.x, p.y); });
+        WmfFaces::Seen seen = seenOf(whole, WmfFaces::kUnpainted);
+        const bool isAll = isWhole(seen, whole);
+        return {std::move(seen.polygons), isAll};
+    }
+    const WmfFaces::Place nearer(0, 0, rise);
+    const double length = std::hypot(to.x - from.x, to.y - from.y), beyond = length > 0 ? width / (2 * length) : 0;
+    std::vector<std::pair<double, double>> parts;
+    for (const auto& [first, last] : seenOf(from, to)) {
+        const double start = std::max(first - beyond, 0.0), end = std::min(last + beyond, 1.0);
+        if (!parts.empty() && start <= parts.back().second)
+            parts.back().second = end;
+        else
+            parts.emplace_back(start, end);
+    }
+    SeenPieces found{{}, false};
+    for (const auto& [start, end] : parts) {
+        const int ends = (start > 0 ? 1 : cutEnds & 1) | (end < 1 ? 2 : cutEnds & 2);
+        const WmfFaces::Polygon piece =
+            coveredByPen(from + (to - from) * start - nearer, from + (to - from) * end - nearer, width, ends);
+        WmfFaces::Seen seen = seenOf(piece, WmfFaces::kUnpainted);
+        found.isWhole = start == 0 && end == 1 && isWhole(seen, piece);
+        std::ranges::move(seen.polygons, std::back_inserter(found.polygons));
+    }
+    return found;
 }
 
 bool WmfPage::shows(const WmfProjection& projection, const double3& point) const {

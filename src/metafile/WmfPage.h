@@ -108,6 +108,15 @@ private:
     void lay(double height);
     double heightOf(std::span<const WmfFaces::Place> places) const;
     WmfFaces::Seen seenOf(const WmfFaces::Polygon& polygon, uint32_t colour) const;
+    /// What is seen of a line: parts of the way from 0 to 1.
+    std::vector<std::pair<double, double>> seenOf(const WmfFaces::Place& from, const WmfFaces::Place& to) const;
+    struct SeenPieces {
+        std::vector<WmfFaces::Polygon> polygons;
+        bool isWhole;
+    };
+    /// The same of all that the pen covers along a line. Where faces may rise beside it, by so much, it is seen as its
+    /// middle is.
+    SeenPieces seenOfHeavy(const WmfFaces::Place& from, const WmfFaces::Place& to, int cutEnds, double rise) const;
 
     const WmfCovers& m_covers;
     WmfLayers m_layers;

@@ -434,6 +434,45 @@ TEST_P(MetafileTest, linesHaveTheirWeightOnFinerPaper) {
     EXPECT_THAT(widths(), ElementsAre(0, 3, 7, 12)) << "thin ones on the screen, too";
 }
 
+/// There faces rise towards the eye on both sides of the pen.
+TEST_P(MetafileTest, edgesInInnerCornersAreWholeOnFinerPaper) {
+    add({}, script::shell({{10, 60, 0},
+                           {10, 20, 0},
+                           {10, 20, 20},
+                           {10, 40, 20},
+                           {10, 40, 40},
+                           {10, 60, 40},
+                           {90, 60, 0},
+                           {90, 20, 0},
+                           {90, 20, 20},
+                           {90, 40, 20},
+                           {90, 40, 40},
+                           {90, 60, 40}},
+                          {6, 5, 4, 3, 2, 1, 0, 6, 6, 7, 8,  9, 10, 11, 4, 0,  1,  7, 6, 4, 1, 2,
+                           8, 7, 4, 2, 3, 9, 8, 4, 3, 4, 10, 9, 4,  4,  5, 11, 10, 4, 5, 0, 6, 11}));
+    ZxGiVisualStyle lines;
+    lines.setTrait(Style::kFaceColors, int(Style::kBackgroundColor));
+    lines.setTrait(Style::kFaces, int(Style::kUnlitFaces));
+    lines.setTrait(Style::kEdges, int(Style::kFacetEdges));
+    view->setVisualStyle(lines);
+    constexpr int kFiner = 3;
+    for (const double rise : {20, 100}) {
+        view->setView({20, -60, 20 + rise}, {50, 40, 20}, {0, 0, 1}, 100, 100, ZxGsView::kParallel);
+        draw();
+        windows::MemoryDeviceContext paper(kSize * kFiner, kSize * kFiner);
+        WmfPaintParameters parameters = page(kSize * kFiner, kSize * kFiner);
+        parameters.lineWeightScale = kFiner;
+        paint(parameters, &paper);
+        int missing = 0;
+        for (int x = 15; x <= 85; ++x) {
+            const ZxGePoint3d at = view->worldToDeviceMatrix() * ZxGePoint3d(x, 40, 20);
+            missing +=
+                !(paper.pixels()[size_t((kSize - at.y) * kFiner) * kSize * kFiner + size_t(at.x * kFiner)] & 0xFFFFFF);
+        }
+        EXPECT_EQ(missing, 0) << rise;
+    }
+}
+
 /// Outlines, gaps beside what lies in front, and lines where bodies meet.
 TEST_P(MetafileTest, bodiesHaveTheLinesThatTheWindowShows) {
     device->setBackgroundColor(0xFFFFFFFF);
