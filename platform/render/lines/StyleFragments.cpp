@@ -157,7 +157,7 @@ private:
                 // So many pixels away from the faces, which are on the right.
                 for (std::size_t i = 1; beside != 0 && i < maker.Points.size(); i += 2) {
                     const double3 way = space.Pixels(maker.Points[i] - maker.Points[i - 1]);
-                    const double3 left = Normalize(double3(-way.y, way.x, 0)) * beside;
+                    const double3 left = Normalize(double3(way.y, -way.x, 0)) * beside;
                     for (double3* point : {&maker.Points[i - 1], &maker.Points[i]})
                         *point = *point + space.Step(left.x, left.y, 0);
                 }
