@@ -3,6 +3,7 @@
 #include "render/geometry/Matrix4.h"
 #include "windows/DeviceCalls.h"
 
+#include <cfloat>
 #include <cmath>
 #include <vector>
 
@@ -45,6 +46,8 @@ public:
 
     /// Below and above all heights.
     static constexpr double kLowest = -HUGE_VAL, kHighest = HUGE_VAL;
+    /// Of hidden edges: over the faces of bodies, below all lines that are seen.
+    static constexpr double kHidden = -DBL_MAX;
     double height = kHighest; ///< of what comes next
 
 private:

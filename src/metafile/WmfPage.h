@@ -74,6 +74,8 @@ public:
     /// Clip boundaries may have cut its start (1) and its end (2): pens are round, but don't reach beyond them there.
     /// The outline of a body lies to the left of the body's faces.
     void addSegment(const WmfProjection& projection, Point3 from, Point3 to, int cutEnds = 0, bool isOutline = false);
+    /// What bodies hide of it: not only its middle, for their own outlines are seen.
+    void addHiddenSegment(const WmfProjection& projection, Point3 from, Point3 to);
     void flushBatch();
     void paintClippedPolyline(const WmfProjection& projection, std::span<const Point3> points);
     bool shows(const WmfProjection& projection, const Point3& point) const;

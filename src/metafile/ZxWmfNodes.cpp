@@ -4,6 +4,7 @@
 
 #include "common/GsColorMath.h"
 #include "common/GsNames.h"
+#include "frame/agents/GsHiddenEdges.h"
 #include "frame/agents/GsLineWeightResolver.h"
 #include "host/GsWmfPainterBuilder.h"
 #include "render/device/ADrawContext.h"
@@ -18,6 +19,7 @@
 #include "render/text/SingleTextNode.h"
 #include "rendernodes/GsHatchRenderNode.h"
 #include "rendernodes/highlight/GsHighlightRenderNode.h"
+#include "worlds/GsHiddenEdgeStyle.h"
 
 #include <algorithm>
 #include <array>
@@ -53,7 +55,7 @@ WmfProjection WmfNode::projectionOfModel() const {
     return {place, worldToPage, planes};
 }
 
-GsNodeItems WmfNode::items() const {
+GsNodeItems WmfNode::plainItems() const {
     IteratorPtr children;
     node.RealizeNode(drawContext, state, children);
     GsNodeItems plain = plainItemsOf(node, state);
@@ -69,6 +71,10 @@ GsNodeItems WmfNode::items() const {
         }
         plain = std::move(parts);
     }
+    return plain;
+}
+GsNodeItems WmfNode::items() const {
+    const GsNodeItems plain = plainItems();
     return node.Style() ? styledItems(plain, *node.Style(), drawContext, state) : plain;
 }
 
@@ -484,6 +490,30 @@ void paintItems(const WmfNode& node, const GsNodeItems& items, WmfPage& page) {
             paintItem(node, *item, *mesh, coat, page);
         }
     }
+}
+
+void paintHiddenEdges(const WmfNode& node, WmfPage& page) {
+    auto* const style = dynamic_cast<StyleGraph*>(node.node.RefCountedAttachment(hiddenEdgeStyleName()));
+    if (!style || !mayHaveHiddenEdges(node.node))
+        return;
+    for (const auto& item : styledItems(node.plainItems(), *style, node.drawContext, node.state)) {
+        const auto* mesh = InterfaceOf<SimpleMesh>(item->RenderGeometry());
+        if (!mesh || mesh->PrimitiveType() < kLineList || mesh->PrimitiveType() > kLineStrip)
+            continue;
+        const MeshReader reader(mesh->VertexBuffer(), mesh->IndexBuffer());
+        const WmfProjection projection = node.projectionOfItems(item.Get());
+        const auto* wide = InterfaceOf<WideLines>(item->RenderGeometry());
+        const windows::SavedState saved(page.context());
+        page.context().state.penWidth = std::max(wide ? toPaper(wide->Pen().WholeWidth(), node) : 0, node.thinPen());
+        page.context().state.penColor = coatsOf(node, *item, *mesh)[0].colour;
+        page.setOrder(mesh->ModelBox() ? node.lastOrder() : 0);
+        reader.Segments(mesh->PrimitiveType(), [&](uint32_t, uint32_t first, uint32_t second) {
+            page.addHiddenSegment(projection, double3(reader.Position(first)), double3(reader.Position(second)));
+            return true;
+        });
+        page.flushBatch();
+    }
+    page.setOrder(node.lastOrder());
 }
 
 static void addWays(const WmfNode& node, const VYR::Devices::RenderItem& item, const SimpleMesh& mesh,

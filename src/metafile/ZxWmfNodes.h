@@ -41,6 +41,8 @@ struct WmfNode {
     WmfProjection projectionOfItems(const VYR::Devices::RenderItem* item = nullptr) const;
     /// For the model that the node holds.
     WmfProjection projectionOfModel() const;
+    /// Before any style.
+    GsNodeItems plainItems() const;
     /// What the node draws in the window: styled, and cut at polygons.
     GsNodeItems items() const;
     /// Of lines without a weight.
@@ -124,6 +126,8 @@ std::unique_ptr<ZxWmfCommonNode> makeNodePainter(const VYR::Graphics::ARenderNod
 
 /// What a node draws, item by item: points, lines in their widths, and areas that aren't lit.
 void paintItems(const WmfNode& node, const GsNodeItems& items, WmfPage& page);
+/// Those behind faces, of nodes whose style shows them.
+void paintHiddenEdges(const WmfNode& node, WmfPage& page);
 /// The node's faces that nothing is seen through on paper: those of bodies, and what lies in a plane.
 void addFaces(const WmfNode& node, WmfCovers& covers, std::vector<WmfCovers::Area>& flat);
 

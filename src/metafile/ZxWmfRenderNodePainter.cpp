@@ -83,6 +83,7 @@ public:
                 paintItems(painted, painted.items(), m_page);
             else
                 painter.paint(painted, m_page);
+            paintHiddenEdges(painted, m_page);
             const auto [first, last] = m_output.meetings.equal_range(&painted.node);
             for (auto meeting = first; meeting != last; ++meeting)
                 paint(*meeting->second, {});

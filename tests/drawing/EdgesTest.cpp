@@ -4,8 +4,11 @@
 #include "drawing/PlanOfEdges.h"
 #include "support/MaterialTools.h"
 
+#include "host/GsWmfPainterBuilder.h"
 #include "host/QorInternalServices.h"
 #include "host/ZxGiEdgeData.h"
+#include "host/ZxWmfPainter.h"
+#include "windows/MemoryDeviceContext.h"
 
 namespace {
 
@@ -27,6 +30,23 @@ struct Edges : PickFixture {
     void lookFrom(const ZxGePoint3d& eye, double shown = kSize) {
         const ZxGeVector3d aside(0.3, 0.3, 0.3); // else lines run between two pixels
         view->setView(eye + aside, ZxGePoint3d(0, 0, 15) + aside, {0, 0, 1}, shown, shown, ZxGsView::kParallel);
+    }
+    /// On paper of the window's size and colour.
+    std::vector<uint32_t> plot() {
+        windows::MemoryDeviceContext paper(kSize, kSize);
+        paper.FillRect(0, 0, kSize, kSize, kBackground);
+        WmfPaintParameters page;
+        page.view = view, page.width = page.height = kSize;
+        QorInternalServices* services = GetQorInternalServicesInstance();
+        ZxDbBlockTableRecord* space = nullptr;
+        EXPECT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
+        services->painterBuilder()->prepare(page);
+        ZxArray<ZxWmfPainter*> painters;
+        painters.append(services->painterBuilder()->createPainter(services->nodeOf(space)));
+        services->drawToMetafile(painters, &paper);
+        services->painterBuilder()->destroyPainter(painters[0]);
+        space->close();
+        return paper.pixels();
     }
     std::vector<Hit> click(int x, int y, int reach) {
         return rectangle(kCrossing, x - reach, y - reach, x + reach, y + reach, true);
@@ -65,57 +85,62 @@ TEST_P(Edges, areDrawnAsTheyAreSeen) {
                 style.setTrait(Style::kHaloGap, mixture.modifiers & Style::kLeavesGaps ? 3 : 0);
                 view->setVisualStyle(style);
                 draw();
-                const std::vector<uint32_t> picture = frame();
-                const auto at = [&](int x, int y) {
-                    return x < 0 || y < 0 || x >= kSize || y >= kSize
-                               ? kBackground
-                               : picture[size_t(kSize - 1 - y) * kSize + size_t(x)] & 0xFFFFFF;
-                };
-                const auto isNear = [&](const EdgePlace& place, auto color) {
-                    for (int y = int(place.y) - mixture.reach; y <= int(place.y) + mixture.reach; ++y)
-                        for (int x = int(place.x) - mixture.reach; x <= int(place.x) + mixture.reach; ++x)
-                            if (color(at(x, y)))
-                                return true;
-                    return false;
-                };
-                // Gaps take the place of outlines.
-                const bool haveOutlines = shown & Style::kSilhouettes && !(mixture.modifiers & Style::kLeavesGaps);
-                std::vector<EdgePlace> drawn;
-                std::ranges::copy_if(plan, std::back_inserter(drawn), [&](const EdgePlace& place) {
-                    return !place.isRound || (haveOutlines && place.isOutline);
-                });
-                std::vector<bool> isFree(kSize * kSize, true), isFreeOfSeen = isFree;
-                const int far = mixture.reach + 2;
-                for (const EdgePlace& place : drawn)
-                    for (int y = std::max(0, int(place.y) - far); y <= std::min(kSize - 1, int(place.y) + far); ++y)
-                        for (int x = std::max(0, int(place.x) - far); x <= std::min(kSize - 1, int(place.x) + far);
-                             ++x) {
-                            isFree[size_t(y * kSize + x)] = false;
-                            if (!place.isHidden)
-                                isFreeOfSeen[size_t(y * kSize + x)] = false;
+                for (const bool isPlot : {false, true}) {
+                    if (isPlot && mixture.reach > 2)
+                        continue; // such strokes take their time
+                    const std::vector<uint32_t> picture = isPlot ? plot() : frame();
+                    const auto at = [&](int x, int y) {
+                        return x < 0 || y < 0 || x >= kSize || y >= kSize
+                                   ? kBackground
+                                   : picture[size_t(kSize - 1 - y) * kSize + size_t(x)] & 0xFFFFFF;
+                    };
+                    const auto isNear = [&](const EdgePlace& place, auto color) {
+                        for (int y = int(place.y) - mixture.reach; y <= int(place.y) + mixture.reach; ++y)
+                            for (int x = int(place.x) - mixture.reach; x <= int(place.x) + mixture.reach; ++x)
+                                if (color(at(x, y)))
+                                    return true;
+                        return false;
+                    };
+                    // Gaps take the place of outlines.
+                    const bool haveOutlines = shown & Style::kSilhouettes && !(mixture.modifiers & Style::kLeavesGaps);
+                    std::vector<EdgePlace> drawn;
+                    std::ranges::copy_if(plan, std::back_inserter(drawn), [&](const EdgePlace& place) {
+                        return !place.isRound || (haveOutlines && place.isOutline);
+                    });
+                    std::vector<bool> isFree(kSize * kSize, true), isFreeOfSeen = isFree;
+                    const int far = mixture.reach + 2;
+                    for (const EdgePlace& place : drawn)
+                        for (int y = std::max(0, int(place.y) - far); y <= std::min(kSize - 1, int(place.y) + far); ++y)
+                            for (int x = std::max(0, int(place.x) - far); x <= std::min(kSize - 1, int(place.x) + far);
+                                 ++x) {
+                                isFree[size_t(y * kSize + x)] = false;
+                                if (!place.isHidden)
+                                    isFreeOfSeen[size_t(y * kSize + x)] = false;
+                            }
+                    int seen = 0, missing = 0, looksHidden = 0, hidden = 0, hiddenMissing = 0, strays = 0;
+                    for (const EdgePlace& place : drawn) {
+                        const int x = int(place.x), y = int(place.y);
+                        if (!place.isHidden) {
+                            ++seen;
+                            missing += !isNear(place, [](uint32_t c) { return c == kGreen || c == kRed; });
+                            looksHidden += mixture.reach < 5 && at(x, y) == kBlue;
+                        } else if (isFreeOfSeen[size_t(y * kSize + x)]) {
+                            ++hidden;
+                            hiddenMissing += !isNear(place, [](uint32_t c) { return c == kBlue; });
                         }
-                int seen = 0, missing = 0, looksHidden = 0, hidden = 0, hiddenMissing = 0, strays = 0;
-                for (const EdgePlace& place : drawn) {
-                    const int x = int(place.x), y = int(place.y);
-                    if (!place.isHidden) {
-                        ++seen;
-                        missing += !isNear(place, [](uint32_t c) { return c == kGreen || c == kRed; });
-                        looksHidden += mixture.reach < 5 && at(x, y) == kBlue;
-                    } else if (isFreeOfSeen[size_t(y * kSize + x)]) {
-                        ++hidden;
-                        hiddenMissing += !isNear(place, [](uint32_t c) { return c == kBlue; });
                     }
+                    for (int y = 0; y < kSize; ++y)
+                        for (int x = 0; x < kSize; ++x)
+                            strays += isFree[size_t(y * kSize + x)] && at(x, y) != kBackground;
+                    const std::string what = std::string(mixture.name) + ", shown " + std::to_string(shown) +
+                                             (eye.x == 0 ? ", from the front" : ", from above") +
+                                             (isPlot ? ", on paper" : "");
+                    // Where lines cross, one of them is missing.
+                    EXPECT_LE(missing, seen / 20) << what;
+                    EXPECT_LE(looksHidden, seen / 20) << what;
+                    EXPECT_LE(hiddenMissing, hidden / (mixture.modifiers & Style::kLeavesGaps ? 5 : 10)) << what;
+                    EXPECT_LE(strays, 5) << what;
                 }
-                for (int y = 0; y < kSize; ++y)
-                    for (int x = 0; x < kSize; ++x)
-                        strays += isFree[size_t(y * kSize + x)] && at(x, y) != kBackground;
-                const std::string what = std::string(mixture.name) + ", shown " + std::to_string(shown) +
-                                         (eye.x == 0 ? ", from the front" : ", from above");
-                // Where lines cross, one of them is missing.
-                EXPECT_LE(missing, seen / 20) << what;
-                EXPECT_LE(looksHidden, seen / 20) << what;
-                EXPECT_LE(hiddenMissing, hidden / (mixture.modifiers & Style::kLeavesGaps ? 5 : 10)) << what;
-                EXPECT_LE(strays, 5) << what;
             }
         }
     }

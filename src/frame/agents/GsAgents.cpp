@@ -4,6 +4,7 @@
 #include "frame/GsDrawView.h"
 #include "frame/GsFrameOptions.h"
 #include "frame/GsLayerFilter.h"
+#include "frame/agents/GsHiddenEdges.h"
 #include "frame/agents/GsNodeColor.h"
 #include "frame/agents/GsTraversalState.h"
 #include "frame/panes/GsPaneContext.h"
@@ -229,22 +230,12 @@ public:
     }
 };
 
-/// The pass of hidden edges draws lines of faces and plain lines. The library never merges nodes, so that each stands
-/// for itself here.
+/// For the pass of hidden edges. The library never merges nodes, so that each stands for itself here.
 class GsOccludedEdgeAgent : public NodeAgent<GsOccludedEdgeAgent> {
 public:
     static constexpr const wchar_t* kName = L"GsOccludedEdgeAgent";
     int ProcessItems(ADrawContext&, TraversalState& state, void*) override {
-        auto* node = InterfaceOf<GeometryNode>(state.RenderNode());
-        IRenderGeom* geometry = node ? node->RenderGeometry() : nullptr;
-        if (!geometry)
-            return Continue;
-        if (geometry->PrimitiveType() != kTriangleList)
-            return formatCode(*geometry) & kColorWord ? Drop : Continue;
-        const UString* style = node->Style() ? node->Style()->Name() : nullptr;
-        const bool edges = style && (style == GsName::ExtractEdgesFragment || style == GsName::ContourFragmentGraph ||
-                                     style == GsName::FacetSilEdgeGraph);
-        return edges ? Continue : Drop;
+        return !state.RenderNode() || mayHaveHiddenEdges(*state.RenderNode()) ? Continue : Drop;
     }
 };
 
