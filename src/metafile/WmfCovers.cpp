@@ -38,6 +38,8 @@ void WmfCovers::finish(std::vector<Area> flat, const VYR::Objects::Matrix4<doubl
                                         heights.isSame(heights(triangle.corners[1]), height) &&
                                         heights.isSame(heights(triangle.corners[2]), height);
                              });
+        if (isLevel)
+            heightOfHidden = std::max(heightOfHidden, heights.above(height));
         for (const auto& [corners, order, colour, covers] : area.triangles)
             if (covers)
                 (isLevel ? areas : bodies).add(corners[0], corners[1], corners[2], colour, order);

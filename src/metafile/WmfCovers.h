@@ -34,6 +34,7 @@ struct WmfCovers {
     static constexpr size_t kEnoughWays = 1 << 16;
 
     WmfHeights heights;
-    WmfFaces bodies; ///< cut all that is painted
-    WmfFaces areas;  ///< painted, and level: only what slopes is cut there
+    WmfFaces bodies;                            ///< cut all that is painted
+    WmfFaces areas;                             ///< painted, and level: only what slopes is cut there
+    double heightOfHidden = WmfLayers::kHidden; ///< of edges that these hide
 };

@@ -27,6 +27,9 @@ public:
         return std::isfinite(a - b) && std::abs(a - b) <= (m_isPerspective ? std::abs(a) : 1) * m_same;
     }
 
+    /// The next one.
+    double above(double height) const { return height + (m_isPerspective ? std::abs(height) : 1) * 4 * m_same; }
+
 private:
     VYR::Objects::double4 m_above{0, 0, -1, 0}, m_weight{0, 0, 0, 1};
     double m_eye = 0; ///< of a perspective view: what is nearer to its height covers the rest
@@ -46,7 +49,7 @@ public:
 
     /// Below and above all heights.
     static constexpr double kLowest = -HUGE_VAL, kHighest = HUGE_VAL;
-    /// Of hidden edges: over the faces of bodies, below all lines that are seen.
+    /// Over the faces of bodies, below all lines that are seen.
     static constexpr double kHidden = -DBL_MAX;
     double height = kHighest; ///< of what comes next
 

@@ -319,19 +319,26 @@ void WmfPage::addHiddenSegment(const WmfProjection& projection, double3 from, do
     const WmfFaces::Place a = projection.place(from), b = projection.place(to);
     if (const ZxGePoint2d ends[] = {{a.x, a.y}, {b.x, b.y}}; isBeside(ends))
         return;
-    lay(WmfLayers::kHidden);
     constexpr double kAside = 1; // pixels
     const double length = std::max(std::hypot(b.x - a.x, b.y - a.y), 1e-6), least = std::min(1 / length, 1.0);
     const WmfFaces::Place aside = WmfFaces::Place(a.y - b.y, b.x - a.x, 0) * (kAside / length);
-    auto seen = m_covers.bodies.seenOf(a + aside, b + aside, m_order);
-    std::ranges::copy(m_covers.bodies.seenOf(a - aside, b - aside, m_order), std::back_inserter(seen));
-    joinStretches(seen);
-    seen.emplace_back(1, 1);
-    for (double done = 0; const auto& [start, end] : seen) {
-        const WmfFaces::Place first = a + (b - a) * done, last = a + (b - a) * start;
-        if (start - done >= least)
-            addSegmentToBatch({first.x, first.y}, {last.x, last.y});
-        done = end;
+    // Over what hides it: level areas are painted later than bodies.
+    for (const auto& [faces, height] :
+         {std::pair(&m_covers.bodies, WmfLayers::kHidden), {&m_covers.areas, m_covers.heightOfHidden}}) {
+        if (faces->empty())
+            continue;
+        auto seen = faces->seenOf(a + aside, b + aside, m_order);
+        std::ranges::copy(faces->seenOf(a - aside, b - aside, m_order), std::back_inserter(seen));
+        joinStretches(seen);
+        seen.emplace_back(1, 1);
+        for (double done = 0; const auto& [start, end] : seen) {
+            const WmfFaces::Place first = a + (b - a) * done, last = a + (b - a) * start;
+            if (start - done >= least) {
+                lay(height);
+                addSegmentToBatch({first.x, first.y}, {last.x, last.y});
+            }
+            done = end;
+        }
     }
 }
 

@@ -509,6 +509,31 @@ TEST_P(MetafileTest, bodiesHaveTheLinesThatTheWindowShows) {
         }
 }
 
+TEST_P(MetafileTest, hiddenEdgesShowThroughBodiesAndFloors) {
+    add({}, trueColor(0x808000), [](auto&, auto& geometry) {
+        geometry.box({10, 30, 0}, {80, 0, 0}, {0, 20, 0}, {0, 0, 10});
+    });
+    add({}, trueColor(0x808000), [](auto&, auto& geometry) {
+        geometry.box({60, 15, 12}, {20, 0, 0}, {0, 60, 0}, {0, 0, 5});
+    });
+    add({}, trueColor(kBlue), script::polygon({{25, 10, 25}, {50, 10, 25}, {50, 90, 25}, {25, 90, 25}}));
+    ZxGiVisualStyle style;
+    style.setTrait(Style::kFaces, int(Style::kUnlitFaces));
+    style.setTrait(Style::kEdges, int(Style::kFacetEdges));
+    style.setTrait(Style::kEdgeDisplay, int(Style::kHiddenEdges));
+    style.setTrait(Style::kHiddenEdgeColor, ZxCmColor(255, 0, 255));
+    view->setVisualStyle(style);
+    for (const double tilt : {0.0, 0.6}) {
+        view->setView({50, 50 - 100 * std::sin(tilt), 100 * std::cos(tilt)}, {50, 50, 0}, {0, 1, 0}, 100, 100,
+                      ZxGsView::kParallel);
+        draw();
+        windows::MemoryDeviceContext paper(kSize, kSize);
+        paint(page(kSize, kSize), &paper);
+        EXPECT_LT(missing(frame(), paper.pixels(), 1), 15) << tilt;
+        EXPECT_LT(missing(paper.pixels(), frame(), 1), 15) << tilt;
+    }
+}
+
 TEST_P(MetafileTest, thingsLieOnEachOtherAsInTheWindow) {
     const auto area = [](double x, double y, double height, uint32_t colour) {
         return [=](auto& traits, auto& geometry) {
