@@ -189,7 +189,7 @@ TEST_P(Edges, neitherShowThroughPlatesNorSinkIntoFloors) {
     db.erase(plate->objectId()), db.erase(fixed->objectId());
     add({}, DrawingFixture::rectangle(-60, -60, 60, 60));
     add({}, Body{{0, 0, 0}, 50, 20, 20}.draw());
-    for (const double height : {45, 100, 300}) {
+    for (const double height : {20, 45, 100, 300}) {
         lookFrom({20, -200, 15 + height});
         draw();
         places({-24, -10, 0}, {24, -10, 0}, [&](int x, int y) {

@@ -34,6 +34,12 @@ public:
             return false;
         });
     }
+    // Calls f(place) for each that is seen and meets the box, until it answers true.
+    template <class F>
+    void In(const SBox3& box, F f) {
+        Any(Wider(box, kFlat * Length(box.mMax - box.mMin)), true,
+            [&](const Area& area) { return IsDrawn(*area.node) && f(area.place); });
+    }
     // Whether any meets the box; that of things which all lie level asks for those that don't.
     bool Meet(const SBox3& box, bool isLevel) {
         return Any(Wider(box, kFlat * Length(box.mMax - box.mMin)), !isLevel, [](const Area&) { return true; });
@@ -45,27 +51,6 @@ public:
                    return std::abs(Dot(normal, area.place.normal)) > 1 - 1e-9 &&
                           away <= area.place.rounded + 4 * kFlat * area.place.size && IsDrawn(*area.node);
                });
-    }
-    // Calls f(normal) for areas that are seen and whose planes cut or touch the box, until it answers true. Of level
-    // ones, which slope alike, the first is enough.
-    template <class F>
-    void Touching(const SBox3& box, F f) {
-        if (mLate.size() > kMostLate)
-            Build();
-        const double3 middle = (box.mMin + box.mMax) * 0.5, half = (box.mMax - box.mMin) * 0.5;
-        const double slack = kFlat * Length(half);
-        const SBox3 around = Wider(box, slack);
-        const auto touches = [&](const Area& area) {
-            const double3& n = area.place.normal;
-            const double reach = std::abs(n.x) * half.x + std::abs(n.y) * half.y + std::abs(n.z) * half.z;
-            return DoMeet(area.box, around) && IsDrawn(*area.node) &&
-                   std::abs(Dot(n, middle - area.place.middle)) <= reach + area.place.rounded + slack;
-        };
-        const auto areaAt = [&](int number) -> const Area& { return mAreas[static_cast<std::size_t>(number)]; };
-        const auto ends = [&](int number) { return touches(areaAt(number)) && f(areaAt(number).place.normal); };
-        const auto endsLevel = [&](int number) { return touches(areaAt(number)) && (f(double3(0, 0, 1)), true); };
-        if (!Any(mSlopes, 0, 0, mSlopes.order.size(), around, ends) && !std::ranges::any_of(mLate, ends))
-            Any(mLevel, 0, 0, mLevel.order.size(), around, endsLevel);
     }
     static bool IsSlope(const double3& normal) { return 1 - std::abs(normal.z) > 1e-9; }
 

@@ -35,7 +35,6 @@ SeenPlanes::SeenPlanes(const ADrawContext& context)
         mLift = kBeforeBodies * depth / across;
     mSame = IsParallel(context) && depth > 0 ? kSame / depth : kSame;
     mBack = Back(mLift);
-    mEye = mToClip.Inverse().Transform(double4(0, 0, 1, 0));
 }
 
 Matrix4<double> SeenPlanes::Back(double lift) const {
@@ -64,19 +63,36 @@ void SeenPlanes::AddAreas(const std::shared_ptr<FlatAreas>& areas) {
         add(mAreas);
 }
 
-double SeenPlanes::LiftOfEdges(const SBox3& body) const {
-    constexpr double kLeast = 0.05, kMost = 5;
-    const double3 middle = (body.mMin + body.mMax) * 0.5, eye(mEye.x, mEye.y, mEye.z);
-    const double3 way = mEye.w == 0 ? eye : eye * (1 / mEye.w) - middle;
-    double lift = kLeast;
+SeenPlanes::Ground SeenPlanes::GroundOf(const SBox3& body) {
+    constexpr double kBeforeFaces = 0.05;
+    int ground = -1, latest = -1;
+    bool isOnOne = true;
     for (const auto& areas : mAllAreas)
-        areas->Touching(body, [&](const double3& normal) {
-            const double up = std::abs(Dot(normal, way)), along = Length(Cross(normal, way));
-            if (up > 1e-6 * along) // else it is seen from its edge
-                lift = std::clamp(1 + kLeast + along / up / 2 / kBeforeBodies, lift, kMost);
-            return lift >= kMost;
+        areas->In(body, [&](const FlatPlace& area) {
+            const int plane = Find(area.normal, area.middle, area.size, area.rounded);
+            if (std::exchange(latest, plane) == plane || plane == ground || !HasDepth(plane) || !IsBefore(body, plane))
+                return false;
+            isOnOne = ground < 0 && Depth(plane).w > 0;
+            ground = plane;
+            return !isOnOne;
         });
-    return lift;
+    if (!isOnOne)
+        return {kBeforeFlat, {}};
+    if (ground < 0)
+        return {kBeforeFaces, {}};
+    float4 depth = Depth(Before(ground));
+    depth.w = 2;
+    return {kBeforeFaces, depth};
+}
+
+bool SeenPlanes::IsBefore(const SBox3& box, int plane) const {
+    constexpr double kRounded = 1.5; // flat things lie before bodies
+    for (int corner = 0; corner < 8; ++corner) {
+        const double4 p = mToClip.Transform(double4(box[corner], 1));
+        if (!(p.w > 0) || p.z / p.w - DepthAt(plane, p.x / p.w, p.y / p.w) > kRounded * mLift / p.w)
+            return false;
+    }
+    return true;
 }
 
 bool SeenPlanes::HaveAreas(const SimpleMesh& mesh, const Matrix4<double>& world) const {

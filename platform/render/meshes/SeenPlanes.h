@@ -33,10 +33,15 @@ public:
     // Of a world that is about to be drawn.
     void AddAreas(const std::shared_ptr<FlatAreas>& areas);
     bool HaveAreas() const { return !mAreas.empty(); }
-    // How far the edges of a body in that box lie before it, as a multiple of the lift: before the areas on which it
-    // stands, even where an edge is drawn half a pixel beside its place. No farther, for else they show through what is
-    // thin.
-    double LiftOfEdges(const SBox3& body) const;
+    // How lines of bodies come before what they lie on. Those of a body in that box lie just before its faces: farther,
+    // and they would show through what is thin. The area on which it stands doesn't give way as faces do, but none of
+    // the body is behind that: there the nearer one of both depths counts.
+    struct Ground {
+        double lift;  // a multiple of Lift()
+        float4 depth; // of the area; `w` is 2, or 0 for none
+    };
+    static constexpr double kBeforeFlat = 2; // before the flat things on bodies
+    Ground GroundOf(const SBox3& body);
     // Seen from above, where depths are heights, heavy lines on a slope may lie on level ground, too. Depth of such a
     // line: `w` is greater than 1 by as much as it lies before the ground then, and nothing of its width lies deeper
     // than its middle.
@@ -94,6 +99,8 @@ private:
     Matrix4<double> Back(double lift) const;
     Plane Seen(const double3& normal, double distance, const Matrix4<double>& back) const;
     int Before(int plane);
+    // Whether nothing in the box lies behind it.
+    bool IsBefore(const SBox3& box, int plane) const;
     // Of the areas on which a straight line lies.
     int FindBelow(const FlatPlace& line, bool isHeavy);
 
@@ -105,7 +112,6 @@ private:
     std::multimap<double, Direction> mDirections;
     std::vector<Plane> mPlanes;
     std::vector<std::shared_ptr<FlatAreas>> mAreas, mAllAreas; // those with slopes, and all
-    double4 mEye;                                              // in the world; `w` is 0 when it is infinitely far
     // Found last.
     Turned mTurned;
     const Direction* mLatest = nullptr;

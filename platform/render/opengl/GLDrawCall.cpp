@@ -129,7 +129,7 @@ private:
     void FindLook();
     void TakeHolesOfImage();
     void FindPlace();
-    double LineLift(const SeenPlanes& planes) const; // in lifts of flat things
+    SeenPlanes::Ground Ground(SeenPlanes& planes) const; // of lines that lie in no plane
     bool FindPartPlanes(SeenPlanes& planes, float bias);
     void MindRim(SeenPlanes& planes, int plane, const FlatPlace& place, float4& depth);
     float SeenSide() const;
@@ -292,13 +292,12 @@ void GLDevice::DrawCall::FindLook() {
 
 // What is flat takes its depth from its plane, a little before bodies, which stay where they are. Edges lie in the
 // planes of two faces and other lines in none: they come before both. Pictures of depths take everything as it lies.
-double GLDevice::DrawCall::LineLift(const SeenPlanes& planes) const {
-    constexpr double kOfOthers = 2; // heavy edges, too, lie on more than their own faces
-    if (!mMesh.EdgeBox())
-        return kOfOthers;
+SeenPlanes::Ground GLDevice::DrawCall::Ground(SeenPlanes& planes) const {
+    if (!mMesh.EdgeBox() || mWide || mValues.smooth) // heavy ones lie on more than their own faces
+        return {SeenPlanes::kBeforeFlat, {}};
     SBox3 box(mMesh.EdgeBox());
     box.TransformAndRebox(mWorld);
-    return std::max(planes.LiftOfEdges(box), mWide ? kOfOthers : 0) + (mMesh.TypeWord() & kBeforeEdges ? 0.25 : 0);
+    return planes.GroundOf(box);
 }
 
 void GLDevice::DrawCall::FindPlace() {
@@ -313,8 +312,9 @@ void GLDevice::DrawCall::FindPlace() {
     mIsBody = mIsSolid && isPlaced;
 
     const float bias = static_cast<float>(mContext.Bias()) * kBiasStep;
-    if (isFlat)
-        mPlaneDepth = planes->Depth(plane);
+    const bool areLines = isPlaced && !isFlat && !mIsBody; // or points
+    const SeenPlanes::Ground ground = areLines ? Ground(*planes) : SeenPlanes::Ground();
+    mPlaneDepth = isFlat ? planes->Depth(plane) : ground.depth;
     mPlaneDepth.z -= bias;
     if (isFlat && mWide)
         MindRim(*planes, plane, *mMesh.Plane(), mPlaneDepth);
@@ -325,8 +325,8 @@ void GLDevice::DrawCall::FindPlace() {
     if (isFlat && !mIsInPlane)
         for (int row = 0; row < 4; ++row)
             placed.m[row][2] = row == 3 ? mPlaneDepth.z : 0;
-    else if (isPlaced && !isFlat && !mIsBody)
-        placed.m[3][2] -= LineLift(*planes) * planes->Lift();
+    else if (areLines)
+        placed.m[3][2] -= (ground.lift + (mMesh.TypeWord() & kBeforeEdges ? 0.25 : 0)) * planes->Lift();
     mClip = ADevMatrix(placed);
     mDepths = {mValues.ordered ? mContext.DrawOrderZ() : 0, isFlat ? 0 : bias,
                std::max(mValues.pointSize, mContext.PointSize()), (mIsParallel ? 1.0f : 0.0f) + SeenSide()};

@@ -499,6 +499,10 @@ void main() {
     }
 #endif
     gl_FragDepth = vPlane.w > 0.0 ? clamp(depth, 0.0, 1.0) : gl_FragCoord.z;
+#ifndef PEN
+    if (vPlane.w > 1.0) // edges of what stands on the plane
+        gl_FragDepth = min(gl_FragDepth, gl_FragCoord.z);
+#endif
 #endif
     vec4 colour = vColour;
 #if defined(SOLID)
