@@ -818,6 +818,10 @@ TEST_P(MetafileTest, sheetsLieOverTheirViewports) {
     auto note = std::make_unique<Entity>();
     note->world = {trueColor(kGreen), rectangle(10, 40, 50, 50), script::line({5, 95, 0}, {95, 15, 0})};
     db.addEntity(std::move(note), {}, db.paperSpace());
+    auto zone = std::make_unique<Entity>();
+    zone->world = {trueColor(kBlue), rectangle(60, 30, 99, 80)};
+    zone->setTransparency(ZxCmTransparency(0x02000080));
+    db.addEntity(std::move(zone), {}, db.paperSpace());
     const ZxGsDCRect viewport{30, 20, 89, 69};
     view->setViewport(viewport);
     const ZxGsDCPoint outline[] = {{30, 20}, {89, 20}, {89, 60}, {30, 69}};
@@ -837,6 +841,7 @@ TEST_P(MetafileTest, sheetsLieOverTheirViewports) {
     EXPECT_EQ(pixel(15, 45), kGreen);
     EXPECT_EQ(pixel(45, 45), kGreen) << "over the plan";
     EXPECT_EQ(pixel(80, 25), kRed);
+    EXPECT_EQ(pixel(80, 40) & 0xFF00FF, 0x7F0080u) << "through the zone";
     EXPECT_EQ(pixel(20, 60), kBackground);
 
     windows::MemoryDeviceContext paper(kSize, kSize);
