@@ -198,6 +198,42 @@ TEST_P(Edges, neitherShowThroughPlatesNorSinkIntoFloors) {
     }
 }
 
+/// What is made of a body serves all inserts that look like it.
+TEST_P(Edges, ofInsertsLookAsThoseOfEachAlone) {
+    ZxDbBlockTableRecord* block = db.addBlock(L"Part");
+    auto part = std::make_unique<Entity>();
+    part->world = {Body{{0, 0, 0}, 20, 0, 12}.draw(), Body{{0, 0, 12}, 12, 8, 6}.draw()};
+    db.addEntity(std::move(part), {}, block->objectId());
+    std::vector<ZxDbObjectId> inserts;
+    for (const auto& [x, y, turn, scale] : std::vector<std::array<double, 4>>{
+             {-25, -25, 0, 1}, {25, -25, 0, 1}, {-25, 25, 0.7, 1}, {25, 25, 0, -0.6}, {0, 0, 0.7, 1}}) {
+        const ZxGeMatrix3d place = ZxGeMatrix3d::translation({x, y, 0}) *
+                                   ZxGeMatrix3d().setToRotation(turn, ZxGeVector3d::kZAxis) *
+                                   ZxGeMatrix3d::scaling(scale, 1, 1);
+        inserts.push_back(
+            add({}, script::pushTransform(place), script::draw(block), script::popTransform())->objectId());
+    }
+    view->setVisualStyle(
+        lineDrawing(Style::kSilhouettes | Style::kHiddenEdges, Style::kJitters | Style::kJittersHidden));
+    for (const auto projection : {ZxGsView::kParallel, ZxGsView::kPerspective}) {
+        view->setView({-30, -110, 160}, {0, 0, 5}, {0, 0, 1}, kSize, kSize, projection);
+        draw();
+        const std::vector<uint32_t> together = frame();
+        std::vector<uint32_t> alone(together.size(), together[0]);
+        for (const ZxDbObjectId& shown : inserts) {
+            for (const ZxDbObjectId& each : inserts)
+                db.erase(each, each != shown);
+            draw();
+            std::ranges::transform(frame(), alone, alone.begin(),
+                                   [&](uint32_t own, uint32_t others) { return own != together[0] ? own : others; });
+        }
+        EXPECT_LT(std::ranges::count(together, together[0]), kSize * kSize - 1000) << projection;
+        EXPECT_EQ(together, alone) << projection;
+        for (const ZxDbObjectId& each : inserts)
+            db.erase(each, false);
+    }
+}
+
 TEST_P(Edges, withNamesAreFoundByThem) {
     const std::vector<ZxGePoint3d> corners{{-30, -20, 0},  {30, -20, 0},  {30, 20, 0},  {-30, 20, 0},
                                            {-30, -20, 25}, {30, -20, 25}, {30, 20, 25}, {-30, 20, 25}};

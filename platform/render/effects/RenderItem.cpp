@@ -1,5 +1,8 @@
 #include "render/effects/RenderItem.h"
 
+#include <bit>
+#include <tuple>
+
 #include "render/device/IRenderEffect.h"
 #include "render/device/Sys.h"
 #include "render/meshes/SimpleMesh.h"
@@ -29,6 +32,25 @@ void RenderItem::Copy(const RenderItem& other) {
     mStyleId = other.mStyleId;
     mRenderHidden = other.mRenderHidden;
     mIgnoreParentTransform = other.mIgnoreParentTransform;
+}
+
+bool RenderItem::IsLike(const RenderItem& other) const {
+    const auto rest = [](const RenderItem& item) {
+        return std::tuple(item.mGeometry.Get(), item.mEffect.Get(), item.mPlanes.Get(), item.mDrawCallback,
+                          item.mStyleId, item.mRenderHidden, item.mIgnoreParentTransform);
+    };
+    const bool isInPlace = mMatrix && other.mMatrix ? mMatrix->Equals(*other.mMatrix) : !mMatrix && !other.mMatrix;
+    return isInPlace && rest(*this) == rest(other);
+}
+
+std::uint64_t RenderItem::Look() const {
+    std::uint64_t look = 0;
+    const auto mix = [&](std::uint64_t part) { look = (look ^ part) * 0x9E3779B97F4A7C15u; };
+    mix(reinterpret_cast<std::uintptr_t>(mGeometry.Get()));
+    mix(reinterpret_cast<std::uintptr_t>(mEffect.Get()));
+    for (int i = 0; mMatrix && i < 16; ++i)
+        mix(std::bit_cast<std::uint32_t>(mMatrix->Data()[i]));
+    return look;
 }
 
 int RenderItem::CurObjectCount() const { return NetObjectCountImpl<RenderItem>::mNetObjectCount; }

@@ -15,6 +15,10 @@ class RenderItem : public IRenderItem, public NetObjectCountImpl<RenderItem> {
     ~RenderItem() override;
     /// Takes over everything of the other item; what is shared stays shared.
     void Copy(const RenderItem&);
+    /// Whether both look the same and stand in the same place.
+    bool IsLike(const RenderItem&) const;
+    /// A number that such items have in common, and hardly any others.
+    std::uint64_t Look() const;
 
     int CurObjectCount() const override;
 

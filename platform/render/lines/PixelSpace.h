@@ -28,6 +28,8 @@ public:
             mEye = eye.Inverse().TransformPoint({});
             const SBox2 view = context.Context->Viewport();
             mAngle = 2 / ((view.maxX - view.minX) * std::abs(context.Context->ExactProjectionMatrix().m[0][0]));
+        } else {
+            std::fill_n(eye.m[3], 3, 0); // things look alike wherever they stand, also to the last bit
         }
         const double pixel = Sys::StyleEngine()->PixelSize();
         for (int r = 0; r < 3; ++r) {

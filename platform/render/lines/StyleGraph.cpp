@@ -153,8 +153,10 @@ std::uint64_t StyleGraph::ViewStamp(const ADrawContext& context) {
 std::uint64_t StyleGraph::OutputStamp(std::uint64_t viewStamp, const TraversalState& state, const Pass* pass) const {
     Prepare();
     if (Any(&StyleFragment::WorksOnScreen, pass)) {
+        // Wherever it stands, a thing looks alike in a parallel view.
+        const bool isParallel = state.Context() && state.Context()->ExactProjectionMatrix().m[2][3] == 0;
         if (Matrix4<double> place; state.FullMatrix(place))
-            Mix(viewStamp, &place, sizeof place);
+            Mix(viewStamp, &place, isParallel ? sizeof place.m[0] * 3 : sizeof place);
         return viewStamp;
     }
     std::uint64_t stamp = HasDots() ? Sys::StyleEngine()->DotStamp() : 0;

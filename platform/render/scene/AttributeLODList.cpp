@@ -7,8 +7,6 @@
 
 namespace VYR::Graphics {
 
-CacheContainer::~CacheContainer() = default;
-
 void CacheContainer::Add(ARefCounted* object, bool temporary) {
     if (object)
         mEntries.push_back({object, dynamic_cast<IRenderItem*>(object), temporary});

@@ -1,6 +1,7 @@
 // A node's data by level of detail: its raw items and what style graphs made of them. Owned by the node, draw thread.
 #pragma once
 
+#include <algorithm>
 #include <memory>
 #include <vector>
 
@@ -14,13 +15,15 @@ namespace VYR::Graphics {
 class CacheContainer {
 public:
     explicit CacheContainer(int level = 0) : mLevel(level) {}
-    ~CacheContainer();
 
     int Level() const { return mLevel; }
     int Count() const { return static_cast<int>(mEntries.size()); }
     ARefCounted* Entry(int index) const { return mEntries[index].Object.Get(); }
     /// The entry when it is a render item, else null.
     IRenderItem* Item(int index) const { return mEntries[index].Item; }
+    bool Has(const ARefCounted* object) const {
+        return std::ranges::any_of(mEntries, [&](const Record& record) { return record.Object.Get() == object; });
+    }
     void Add(ARefCounted* object) { Add(object, false); }
     void Add(ARefCounted* object, bool temporary);
     void Clear() { mEntries.clear(); }

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <limits>
 #include <optional>
+#include <vector>
 
 #include "render/device/ADeviceQuery.h"
 #include "render/device/ADrawContext.h"
@@ -198,6 +199,8 @@ public:
         return Continue;
     }
 
+    void EndPass(ADrawContext&, IWorld*) override { mAlike.clear(); }
+
 private:
     static void Take(TraversalState& state, const CacheContainer* container) {
         for (int i = 0; container && i < container->Count(); ++i)
@@ -224,7 +227,7 @@ private:
                 return made && made->ViewStamp() == view;
             });
             if (!current)
-                style.Interpret(pass, {&context, &state, &attributes, state.Level(), 0});
+                Make(pass, style, {&context, &state, &attributes, state.Level(), 0}, results, view);
             for (const UString* id : pass.OutputIDs) {
                 if (CacheContainer* made = output(id)) {
                     made->ViewStamp(view);
@@ -237,6 +240,40 @@ private:
         attributes.DropLeft(style, {this, mPass});
     }
 
+    /// Inserts of one thing that look alike get what the first of them has got.
+    void Make(const StyleGraph::Pass& pass, StyleGraph& style, const StyleGraph::InterpretRecord& record,
+              std::uint64_t results, std::uint64_t view) {
+        const UString* const dataId = record.State->DataID();
+        const CacheContainer* raw =
+            record.Attributes->GetClosestCacheContainer(dataId, AttributeLODList::UnstylizedID, record.Level);
+        Devices::RenderItem* const item = raw->Count() == 1 && raw->Item(0) ? raw->Item(0)->Ordinary() : nullptr;
+        if (!item)
+            return style.Interpret(pass, record);
+        const std::uint64_t key =
+            item->Look() ^ results ^ view ^ reinterpret_cast<std::uintptr_t>(pass.OutputIDs.front());
+        mAlike.resize(kMostAlike);
+        Styled& alike = mAlike[key % kMostAlike];
+        const auto made = [&](const UString* id) {
+            const CacheContainer* found = alike.Made->GraphOutput(dataId, id, record.Level, results);
+            // What a node shows as it is stays its own.
+            return found && found->ViewStamp() == view && !found->Has(alike.Item.Get()) ? found : nullptr;
+        };
+        if (alike.Item && alike.Item->IsLike(*item) && std::ranges::all_of(pass.OutputIDs, made)) {
+            for (const UString* id : pass.OutputIDs)
+                *record.Attributes->NewGraphOutput(dataId, id, record.Level, results) = *made(id);
+            return;
+        }
+        style.Interpret(pass, record);
+        alike = {item, record.Attributes};
+    }
+
+    struct Styled {
+        AutoPtr<Devices::RenderItem> Item;
+        AutoPtr<AttributeLODList> Made;
+    };
+    /// Of this pass, each in the place that its look gives it. A later one takes that of an earlier one.
+    std::vector<Styled> mAlike;
+    static constexpr std::size_t kMostAlike = 4093;
     AParameter *mUseStyle, *mStyle;
     StyleGraph* mForAll = nullptr;
     const StyleOfNodes* mOfNodes = nullptr;
