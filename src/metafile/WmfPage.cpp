@@ -42,6 +42,18 @@ WmfFaces::Polygon coveredByPen(const WmfFaces::Place& from, const WmfFaces::Plac
     return corners;
 }
 
+/// What boundaries leave of a part of a heavy line with these ends.
+std::vector<WmfFaces::Polygon> partsWithin(const WmfPage::Borders& borders, const WmfFaces::Polygon& part,
+                                           const VYR::Graphics::PenCorner& from, const VYR::Graphics::PenCorner& to) {
+    const double x = to.Seen.x - from.Seen.x, y = to.Seen.y - from.Seen.y, size = x * x + y * y;
+    std::vector<VYR::Graphics::PenCorner> corners;
+    for (const WmfFaces::Place& corner : part) {
+        const double along = size > 0 ? ((corner.x - from.Seen.x) * x + (corner.y - from.Seen.y) * y) / size : 0;
+        corners.push_back({from.Middle + (to.Middle - from.Middle) * std::clamp(along, 0.0, 1.0), corner});
+    }
+    return PartsWithin(borders.borders, borders.worldToPage, corners);
+}
+
 bool isWhole(const WmfFaces::Seen& seen, const WmfFaces::Polygon& polygon) {
     return seen.polygons.size() == 1 && seen.polygons[0] == polygon;
 }
@@ -224,7 +236,13 @@ void WmfPage::paintClippedPolyline(const WmfProjection& projection, std::span<co
     flushBatch();
 }
 
-void WmfPage::addSegment(const WmfProjection& projection, double3 from, double3 to, int cutEnds, bool isOutline) {
+void WmfPage::addSegment(const WmfProjection& projection, double3 from, double3 to, int cutEnds, bool isOutline,
+                         const Borders* borders) {
+    if (borders && m_layers.state.penWidth <= 1) {
+        for (const auto& [start, end, ends] : PartsOfThin(&borders->borders, from, to, cutEnds))
+            addSegment(projection, start, end, ends, isOutline);
+        return;
+    }
     if (!projection.cut(from, to))
         return;
     WmfFaces::Place a = projection.place(from), b = projection.place(to);
@@ -245,7 +263,13 @@ void WmfPage::addSegment(const WmfProjection& projection, double3 from, double3 
         constexpr double kMostSlope = 8;
         const bool isEdge = m_order == 0 && !isOutline;
         const double rise = isEdge ? kMostSlope * width / 2 * projection.depthOfPixel(from) : 0;
-        const auto [polygons, isWhole] = seenOfHeavy(a, b, cutEnds, rise);
+        auto [polygons, isWhole] = seenOfHeavy(a, b, cutEnds, rise);
+        if (borders)
+            for (const WmfFaces::Polygon& part : std::exchange(polygons, {})) {
+                std::vector<WmfFaces::Polygon> left = partsWithin(*borders, part, {from, a}, {to, b});
+                isWhole = isWhole && left.size() == 1 && left[0] == part;
+                std::ranges::move(left, std::back_inserter(polygons));
+            }
         if (!isWhole) {
             flushBatch();
             const windows::SavedState saved(m_layers);

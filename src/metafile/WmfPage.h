@@ -3,6 +3,7 @@
 #include "host/ZxGeClipBoundary2d.h"
 #include "metafile/WmfCovers.h"
 #include "render/geometry/Matrix4.h"
+#include "render/meshes/PenBorder.h"
 #include "windows/DeviceContext.h"
 
 #include <optional>
@@ -71,9 +72,15 @@ public:
     /// How many of its pixels across one of a picture covers: more than one on pages that no screen shows whole.
     int grain() const;
 
+    /// Boundaries that cut a line where it is seen, and the way from the world to the page; null for none.
+    struct Borders {
+        const std::vector<VYR::Graphics::PenBorder>& borders;
+        const VYR::Objects::Matrix4<double>& worldToPage;
+    };
     /// Clip boundaries may have cut its start (1) and its end (2): pens are round, but don't reach beyond them there.
     /// The outline of a body lies to the left of the body's faces.
-    void addSegment(const WmfProjection& projection, Point3 from, Point3 to, int cutEnds = 0, bool isOutline = false);
+    void addSegment(const WmfProjection& projection, Point3 from, Point3 to, int cutEnds = 0, bool isOutline = false,
+                    const Borders* borders = nullptr);
     /// What bodies hide of it: not only its middle, for their own outlines are seen.
     void addHiddenSegment(const WmfProjection& projection, Point3 from, Point3 to);
     void flushBatch();

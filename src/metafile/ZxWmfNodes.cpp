@@ -25,6 +25,7 @@
 #include <array>
 #include <cmath>
 #include <map>
+#include <optional>
 
 using namespace VYR::Graphics;
 using VYR::Devices::MeshReader;
@@ -167,22 +168,31 @@ void takeLooks(uint32_t vertex, std::span<const float4> colors, std::span<const 
         }
 }
 
+std::optional<WmfPage::Borders> bordersOf(const SimpleMesh& lines, const WmfNode& node) {
+    if (!lines.Borders())
+        return std::nullopt;
+    return WmfPage::Borders{*lines.Borders(), node.worldToPage};
+}
+
 /// In the order of their segments.
 void paintMeshLines(const SimpleMesh& lines, const MeshReader& mesh, const WmfProjection& projection,
                     std::span<const float4> colors, std::span<const float4> pens, std::span<const float> widths,
                     const WmfNode& node, WmfPage& page, bool areOutlines) {
+    const std::optional<WmfPage::Borders> borders = bordersOf(lines, node);
     mesh.Segments(lines.PrimitiveType(), [&](uint32_t number, uint32_t first, uint32_t second) {
         takeLooks(first, colors, pens, widths, node, page);
         page.addSegment(projection, double3(mesh.Position(first)), double3(mesh.Position(second)),
-                        lines.CutEnds(number), areOutlines);
+                        lines.CutEnds(number), areOutlines, borders ? &*borders : nullptr);
         return true;
     });
     page.flushBatch();
 }
 
 /// Dots of lines are as wide as these; those of one pixel aren't rounded.
-void paintMeshPoints(const MeshReader& mesh, const WmfProjection& projection, std::span<const float4> colors,
-                     std::span<const float4> pens, std::span<const float> widths, const WmfNode& node, WmfPage& page) {
+void paintMeshPoints(const SimpleMesh& points, const MeshReader& mesh, const WmfProjection& projection,
+                     std::span<const float4> colors, std::span<const float4> pens, std::span<const float> widths,
+                     const WmfNode& node, WmfPage& page) {
+    const std::optional<WmfPage::Borders> borders = bordersOf(points, node);
     for (uint32_t i = 0; i < mesh.ElementCount(); ++i) {
         const uint32_t vertex = mesh.Vertex(i);
         if (vertex >= mesh.VertexCount())
@@ -190,9 +200,11 @@ void paintMeshPoints(const MeshReader& mesh, const WmfProjection& projection, st
         takeLooks(vertex, colors, pens, widths, node, page);
         const double3 place(mesh.Position(vertex));
         if (page.context().state.penWidth > 1) {
-            page.addSegment(projection, place, place);
+            page.addSegment(projection, place, place, 0, false, borders ? &*borders : nullptr);
             continue;
         }
+        if (PartsOfThin(points.Borders().get(), place, place).empty())
+            continue;
         page.layOn(projection, {&place, 1});
         if (!page.shows(projection, place))
             continue;
@@ -439,7 +451,7 @@ static void paintItem(const WmfNode& node, const VYR::Devices::RenderItem& item,
             pens = VYR::Devices::ReadVertexField(mesh.VertexBuffer(), kPenUsage);
         state.penWidth = penWidth(weight, wide, node);
         if (type == kPointList) {
-            paintMeshPoints(reader, projection, vertexColorsOf(coat, mesh), pens, widths, node, page);
+            paintMeshPoints(mesh, reader, projection, vertexColorsOf(coat, mesh), pens, widths, node, page);
             return;
         }
         // Edges of bodies have no box and lie in no plane: the floor on which one stands doesn't cover them.
@@ -462,19 +474,23 @@ static void addGap(const WmfNode& node, const VYR::Devices::RenderItem& item, co
     const MeshReader reader(mesh.VertexBuffer(), mesh.IndexBuffer());
     const WmfProjection projection = node.projectionOfItems(&item);
     const double width = toPaper(pen.LineWeight(), node) / 2.0, start = 0.1; // beside the own edge
-    reader.Segments(mesh.PrimitiveType(), [&](uint32_t, uint32_t first, uint32_t second) {
-        double3 from(reader.Position(first)), to(reader.Position(second));
+    const auto add = [&](double3 from, double3 to) {
         if (!projection.cut(from, to))
-            return true;
+            return;
         const WmfFaces::Place a = projection.place(from), b = projection.place(to);
         const double length = std::hypot(b.x - a.x, b.y - a.y);
         if (length < 1e-6)
-            return true;
+            return;
         const WmfFaces::Place left((b.y - a.y) / length, (a.x - b.x) / length, 0), on(-left.y, left.x, 0);
         const WmfFaces::Place corners[] = {a + left * start, b + left * start, b + left * width + on * width,
                                            a + left * width - on * width};
         covers.bodies.add(corners[0], corners[1], corners[2], WmfFaces::kUnpainted);
         covers.bodies.add(corners[0], corners[2], corners[3], WmfFaces::kUnpainted);
+    };
+    reader.Segments(mesh.PrimitiveType(), [&](uint32_t, uint32_t first, uint32_t second) {
+        for (const auto& [from, to, ends] :
+             PartsOfThin(mesh.Borders().get(), double3(reader.Position(first)), double3(reader.Position(second))))
+            add(from, to);
         return true;
     });
 }
@@ -508,7 +524,9 @@ void paintHiddenEdges(const WmfNode& node, WmfPage& page) {
         page.context().state.penColor = coatsOf(node, *item, *mesh)[0].colour;
         page.setOrder(mesh->ModelBox() ? node.lastOrder() : 0);
         reader.Segments(mesh->PrimitiveType(), [&](uint32_t, uint32_t first, uint32_t second) {
-            page.addHiddenSegment(projection, double3(reader.Position(first)), double3(reader.Position(second)));
+            for (const auto& [from, to, ends] :
+                 PartsOfThin(mesh->Borders().get(), double3(reader.Position(first)), double3(reader.Position(second))))
+                page.addHiddenSegment(projection, from, to);
             return true;
         });
         page.flushBatch();

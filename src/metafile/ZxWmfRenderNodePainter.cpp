@@ -16,6 +16,7 @@
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Sys.h"
 #include "render/lines/StyleEngine.h"
+#include "render/meshes/PenBorder.h"
 #include "render/scene/ARenderList.h"
 #include "render/scene/GeometryNode.h"
 #include "render/scene/GroupNode.h"
@@ -61,6 +62,7 @@ public:
         m_worldToPage = seen * toPixels;
         m_picture = ViewFrustum(seen, {0, 0, float(width), float(height)});
         m_context->AddVoidAttachment(ViewFrustum::PictureKey(), &m_picture);
+        m_context->AddVoidAttachment(PenBorder::ForAllKey(), 1); // paper has its own widths
         // Patterns that are measured on the screen look as they do there.
         const int32_t pixels = std::max(m_camera.viewport().pixelWidth, 1);
         VYR::Devices::Sys::StyleEngine()->SetView(camera.HorizontalExtent() / pixels, camera.ViewMatrix());

@@ -9,6 +9,7 @@
 #include "host/ZxGiTextStyle.h"
 #include "host/ZxGiWorldDraw.h"
 #include "host/ZxGiWorldGeometry.h"
+#include "host/ZxQorIntGraphicsKernel.h"
 #include "host/ZxQorIntModel.h"
 #include "scene/GsContainer.h"
 #include "scene/GsNode.h"
@@ -87,10 +88,9 @@ TEST_P(Lines, wideOnesWithDoubledPointsCanBeClipped) {
     EXPECT_EQ(pixel(80, 50), kBackground);
 }
 
-/// Rounding, which differs from mesh to mesh, has no say in it.
-/// Boundaries cut the course of lines and leave them their weight: blocks are mostly clipped along their own walls or
-/// frames, which would be half as heavy there as elsewhere if all beyond the boundary were cut off.
-TEST_P(Lines, onAClipBoundaryAreKeptWhole) {
+/// Thin lines on a boundary are kept, and rounding, which differs from mesh to mesh, has no say in it. Heavy ones show
+/// the half that lies within, as at the edge of a window.
+TEST_P(Lines, onAClipBoundaryShowWhatLiesWithin) {
     GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
     ZxGiClipBoundary boundary;
     boundary.points.append({10.1, 0});
@@ -98,24 +98,99 @@ TEST_P(Lines, onAClipBoundaryAreKeptWhole) {
     const auto place = [](double x, double y) {
         return ZxGeMatrix3d::translation({x, y, 0}) * ZxGeMatrix3d::scaling(1 / 3.0, 1 / 3.0, 1);
     };
-    for (int i = 0; i < 9; ++i) {
-        const double y = 10.5 + 10 * i;
-        const auto line = i % 3 == 0   ? script::polyline({{0, -9, 0}, {0, 9, 0}})
-                          : i % 3 == 1 ? script::polyline({{0, 0, 0}, {-60, 0, 0}})
+    for (int i = 0; i < 12; ++i) {
+        const double y = 6.5 + 8 * i;
+        const auto line = i % 4 < 2    ? script::polyline({{0, -6, 0}, {0, 6, 0}})
+                          : i % 4 == 2 ? script::polyline({{0, 0, 0}, {-60, 0, 0}})
                                        : script::polyline({{0, 0, 0}, {60, 0, 0}});
         DrawingFixture::add(
             {}, [=](auto&, auto& geometry) { geometry.pushClipBoundary(&boundary); },
             script::pushTransform(place(50.3, y)), line, script::popTransform(),
             [](auto&, auto& geometry) { geometry.popClipBoundary(); })
-            ->setLineWeight(i % 3 == 0 ? 0 : 100);
+            ->setLineWeight(i % 4 == 0 ? 0 : 100);
     }
     draw();
-    for (int i = 0; i < 9; ++i) {
-        const int y = 10 + 10 * i;
-        EXPECT_EQ(pixel(50, y) != kBackground, i % 3 != 2) << i;
-        EXPECT_EQ(pixel(51, y) != kBackground, i % 3 == 1) << i << ": a round end";
-        EXPECT_EQ(pixel(40, y) != kBackground, i % 3 == 1) << i;
+    for (int i = 0; i < 12; ++i) {
+        const int y = 6 + 8 * i;
+        EXPECT_EQ(pixel(50, y) != kBackground, i % 4 == 0) << i << ": a thin line";
+        EXPECT_EQ(pixel(49, y) != kBackground, i % 4 != 0) << i << ": half a line, or of its round end";
+        EXPECT_EQ(pixel(51, y), kBackground) << i;
+        EXPECT_EQ(pixel(40, y) != kBackground, i % 4 == 2) << i;
     }
+}
+
+/// To the pixel, whatever the boundary is like and however one looks at it.
+TEST_P(Lines, heavyOnesAreCutAsAreasAre) {
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    const auto star = [](double size) {
+        ZxGiClipBoundary boundary;
+        for (int i = 0; i < 10; ++i) {
+            const double angle = i * std::numbers::pi / 5 + 0.1, reach = i % 2 ? size / 2 : size;
+            boundary.points.append({50 + reach * std::cos(angle), 50 + reach * std::sin(angle)});
+        }
+        return boundary;
+    };
+    ZxGiClipBoundary box;
+    box.points.append({25, 25}), box.points.append({75, 70});
+    struct Case {
+        const char* name;
+        std::vector<ZxGiClipBoundary> boundaries;
+        bool isInverted = false;
+    };
+    const Case cases[]{{"a rectangle", {box}},
+                       {"a star", {star(45)}},
+                       {"a hole", {star(30)}, true},
+                       {"a star in a rectangle", {box, star(40)}}};
+    for (const Case& one : cases) {
+        const char* const name = one.name;
+        kernel->setGlobalSwitch(one.isInverted);
+        const auto add = [&](bool isCut, bool isArea) {
+            Entity* const made = DrawingFixture::add(
+                {}, trueColor(kRed), [=, boundaries = one.boundaries](auto& traits, auto& geometry) {
+                    for (const ZxGiClipBoundary& boundary : boundaries)
+                        if (isCut)
+                            geometry.pushClipBoundary(&boundary);
+                    if (isArea)
+                        rectangle(-200, -200, 300, 300)(traits, geometry);
+                    for (int i = 0; i < 10 && !isArea; ++i)
+                        script::polyline({{5, 8.0 + i * 9, 0}, {i * 10.0, 50, 0}, {95, 91.0 - i * 9, 0}})(traits,
+                                                                                                          geometry);
+                    for (size_t i = 0; i < boundaries.size() && isCut; ++i)
+                        geometry.popClipBoundary();
+                });
+            made->setLineWeight(100);
+            return made;
+        };
+        Entity* const things[]{add(false, false), add(true, false), add(true, true)};
+        for (const bool isTilted : {false, true}) {
+            if (isTilted)
+                view->setView({50, -60, 120}, {50, 50, 0}, {0, 0, 1}, 100, 100, ZxGsView::kPerspective);
+            else
+                lookAt({0, 0, 0});
+            std::vector<uint32_t> whole, cut, area;
+            for (std::vector<uint32_t>* const picture : {&whole, &cut, &area}) {
+                for (Entity* const thing : things)
+                    db.erase(thing->objectId(), thing != things[picture == &whole ? 0 : picture == &cut ? 1 : 2]);
+                draw();
+                *picture = frame();
+            }
+            int beside = 0, missing = 0;
+            for (int at = kSize + 1; at < kSize * kSize - kSize - 1; ++at) {
+                int around = 0; // at the rim of the area both may round
+                for (const int step : {-kSize, -1, 0, 1, kSize})
+                    around += (area[size_t(at + step)] & 0xFFFFFF) == kRed;
+                const bool isShown = (cut[size_t(at)] & 0xFFFFFF) == kRed;
+                beside += around == 0 && isShown;
+                missing += around == 5 && !isShown && (whole[size_t(at)] & 0xFFFFFF) == kRed;
+            }
+            EXPECT_EQ(beside, 0) << name << isTilted;
+            EXPECT_LE(missing, 2) << name << isTilted; // rims of lines may round, too
+            EXPECT_GT(std::ranges::count(cut, whole[kSize * 50 + 50]), 200) << name << isTilted;
+        }
+        for (Entity* const thing : things)
+            db.erase(thing->objectId());
+    }
+    kernel->setGlobalSwitch(0);
 }
 
 /// Their edges, kerbs and feet lie on the ground as well, which must not cover half of them.

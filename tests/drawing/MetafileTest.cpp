@@ -118,7 +118,7 @@ void MetafileTest::drawEverything() {
     add({}, within(triangle), picture(4, 58), trueColor(0xFF00FF), script::line({0, 65, 0}, {50, 65, 0}), end);
     add(
         {}, within(box), trueColor(0xFF8000), rectangle(40, 50, 70, 80), trueColor(kGreen),
-        [](auto& traits, auto&) { traits.setLineWeight(140); }, script::line({40, 85, 0}, {99, 85, 0}), end);
+        [](auto& traits, auto&) { traits.setLineWeight(200); }, script::line({40, 90, 0}, {99, 90, 0}), end);
     auto wide = std::make_unique<ZxDbPolyline>();
     wide->vertices = {{{86, 36}, 0.4, 4, 4}, {{97, 36}, 0, 0, 0}};
     db.addEntity(std::move(wide));

@@ -751,6 +751,33 @@ TEST_P(Pick, wideLinesAreFoundWhereTheyAreSeen) {
     EXPECT_EQ(wrong, 0);
 }
 
+TEST_P(Pick, heavyLinesAreFoundWhereBoundariesLeaveThem) {
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    const auto heavy = [&](std::vector<ZxGePoint2d> corners, std::vector<ZxGePoint3d> line) {
+        ZxGiClipBoundary boundary;
+        for (const ZxGePoint2d& corner : corners)
+            boundary.points.append(corner);
+        Entity* const made = add(
+            {}, [=](auto&, auto& geometry) { geometry.pushClipBoundary(&boundary); }, script::polyline(line),
+            [](auto&, auto& geometry) { geometry.popClipBoundary(); });
+        made->setLineWeight(211);
+        return made->objectId();
+    };
+    // One just inside, and one just outside a concave boundary.
+    const ZxDbObjectId inside = heavy({{10, 10}, {90, 40}}, {{5, 38, 0}, {95, 38, 0}});
+    const ZxDbObjectId outside =
+        heavy({{10, 60}, {90, 60}, {90, 90}, {70, 90}, {70, 70}, {10, 70}}, {{5, 72, 0}, {95, 72, 0}});
+    draw();
+    for (const int x : {30, 50, 80}) {
+        EXPECT_EQ(entities(rectangle(kCrossing, x, 36, x, 38)), std::vector{inside});
+        EXPECT_TRUE(rectangle(kCrossing, x, 41, x, 42).empty()) << x << ": cut off";
+        EXPECT_EQ(entities(rectangle(kCrossing, x, 68, x, 69)), std::vector{outside});
+        EXPECT_EQ(rectangle(kCrossing, x, 71, x, 73).empty(), x < 70) << x;
+    }
+    EXPECT_TRUE(rectangle(kCrossing, 4, 36, 8, 74).empty());
+    EXPECT_EQ(entities(rectangle(kWindow, 8, 8, 92, 92)).size(), 2) << "all that is seen of them";
+}
+
 TEST_P(Pick, endlessLinesAreFoundAtAnyElevation) {
     const ZxDbObjectId low = add({}, [](auto&, auto& geometry) {
                                  geometry.xline({20, 30, -500}, {21, 30, -500});

@@ -23,7 +23,7 @@
 #include "render/lines/WideLines.h"
 #include "render/meshes/MeshEdges.h"
 #include "render/meshes/MeshMaker.h"
-#include "render/meshes/PolygonClip.h"
+#include "render/meshes/PenBorder.h"
 #include "render/objects/ClassFactory.h"
 #include "render/scene/CurveNodes.h"
 #include "render/scene/SolidMesh.h"
@@ -667,7 +667,10 @@ public:
             world = Matrix4<double>(static_cast<const ADevMatrix&>(*own)) * world;
         AVirtualDevice* device = context.Context ? context.Context->VirtualDevice() : nullptr;
         const AutoPtr<PolygonClip> clip = PolygonClip::Of(polyline, Flag(theInvert));
-        AutoPtr<IRenderGeom> left = clip->Cut(item->RenderGeometry(), world, device);
+        static const AutoPtr<LineStroke> anyPen = new LineStroke;
+        const bool wantsBorders = context.Context && context.Context->HasAttachment(PenBorder::ForAllKey());
+        AutoPtr<IRenderGeom> left =
+            clip->Cut(item->RenderGeometry(), world, device, wantsBorders ? anyPen.Get() : nullptr);
         if (!left)
             return true;
         if (left.Get() == item->RenderGeometry()) {

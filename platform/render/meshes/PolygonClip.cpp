@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cmath>
 #include <cstring>
 #include <iterator>
@@ -16,6 +17,7 @@
 #include "render/lines/WideLines.h"
 #include "render/meshes/MeshEdges.h"
 #include "render/meshes/MeshReader.h"
+#include "render/meshes/PenBorder.h"
 
 namespace VYR::Graphics {
 
@@ -88,6 +90,7 @@ PolygonClip::PolygonClip(const std::vector<double3>& polygon, bool invert) : mIn
     if (polygon.size() < 3)
         return;
     mToPlane = ToPlane(polygon);
+    mFromPlane = mToPlane.Inverse();
     std::vector<KV_Point_D> corners;
     const auto isLast = [&](const KV_Point_D& p) { return p.x == corners.back().x && p.y == corners.back().y; };
     for (const double3& point : polygon) {
@@ -120,6 +123,10 @@ PolygonClip::PolygonClip(const std::vector<double3>& polygon, bool invert) : mIn
             mSides.emplace_back(loop[k].x, loop[k].y);
         }
     AddTriangles(*area.get());
+    // Heavy lines are cut right as long as the boundary is seen twelve times as large as half their width.
+    const auto [left, right] = std::ranges::minmax(mSides, {}, &double2::x);
+    const auto [low, high] = std::ranges::minmax(mSides, {}, &double2::y);
+    mReach = std::max(right.x - left.x, high.y - low.y) / 12;
 }
 
 AutoPtr<PolygonClip> PolygonClip::Of(ClipPolyline<double>* boundary, bool invert) {
@@ -281,6 +288,114 @@ std::vector<double> PolygonClip::Kept(const double2& from, const double2& to, do
     return shares;
 }
 
+std::vector<double> PolygonClip::KeptOfThin(const double3& from, const double3& to) const {
+    const double2 a(from.x, from.y), b(to.x, to.y);
+    const double blur = mBlur + kRounded * std::max(Length(a), Length(b));
+    if (a == b)
+        return IsInsideOrNear(a, blur) ? std::vector<double>{0, 1} : std::vector<double>();
+    return Kept(a, b, blur);
+}
+
+/// The parts of a heavy line from which its pen may reach the kept area, from 0 to 1.
+std::vector<double> PolygonClip::KeptOfHeavy(const double2& from, const double2& to) const {
+    const double2 way = to - from;
+    const double length = std::hypot(way.x, way.y);
+    if (!std::isfinite(length))
+        return Crossings(from, to);
+    if (length == 0) {
+        bool isKept = Inside(from);
+        for (std::size_t i = 0; i < mSides.size() && !isKept; i += 2) {
+            const double2 &a = mSides[i], side = mSides[i + 1] - a, away = from - a;
+            const double size = side.x * side.x + side.y * side.y;
+            const double at = size > 0 ? std::clamp((away.x * side.x + away.y * side.y) / size, 0.0, 1.0) : 0;
+            isKept = Length(away - side * at) <= mReach;
+        }
+        return isKept ? std::vector<double>{0, 1} : std::vector<double>();
+    }
+    std::vector<std::pair<double, double>> parts;
+    const std::vector<double> inside = Crossings(from, to);
+    for (std::size_t i = 0; i + 1 < inside.size(); i += 2)
+        parts.emplace_back(inside[i], inside[i + 1]);
+    const double reach = mReach * length, beyond = mReach / length;
+    for (std::size_t i = 0; i < mSides.size(); i += 2) {
+        const double2 &a = mSides[i], &b = mSides[i + 1];
+        const double first = Turn(from, to, a), last = Turn(from, to, b);
+        if (std::min(first, last) > reach || std::max(first, last) < -reach)
+            continue;
+        // What of this side lies so near.
+        const auto along = [&](double away) {
+            const double share = first == last ? 0 : std::clamp((away - first) / (last - first), 0.0, 1.0);
+            const double2 place = a + (b - a) * share - from;
+            return (place.x * way.x + place.y * way.y) / (length * length);
+        };
+        double start = along(-reach), end = along(reach);
+        if (first == last)
+            start = along(0), end = ((b - from).x * way.x + (b - from).y * way.y) / (length * length);
+        parts.emplace_back(std::min(start, end) - beyond, std::max(start, end) + beyond);
+    }
+    std::ranges::sort(parts);
+    std::vector<double> shares;
+    double kept = 0;
+    for (auto [first, last] : parts) {
+        first = std::max(first, 0.0), last = std::min(last, 1.0);
+        first = std::max(first, shares.empty() ? 0 : shares.back());
+        if (last <= first)
+            continue;
+        kept += last - first;
+        if (!shares.empty() && first == shares.back())
+            shares.back() = last;
+        else
+            shares.insert(shares.end(), {first, last});
+    }
+    return kept < 0.5 ? shares : std::vector<double>{0, 1}; // rounding moves cut lines a little
+}
+
+std::vector<std::vector<PolygonClip::Corner>> PolygonClip::Parts(std::vector<Corner> area, std::size_t number) const {
+    // To the left of the way between two places in the plane.
+    const auto left = [&](const double2& from, const double2& to, const Corner& corner) {
+        const double3& p = corner.Places[number];
+        return (to.x - from.x) * (p.y - from.y * p.z) - (to.y - from.y) * (p.x - from.x * p.z);
+    };
+    const auto place = [&](const Corner& corner) {
+        const double3& p = corner.Places[number];
+        return double2(p.x / p.z, p.y / p.z);
+    };
+    if (area.empty() || mSides.empty())
+        return {std::move(area)};
+    SBox3 box;
+    for (const Corner& corner : area)
+        box.IncludePoint({place(corner).x, place(corner).y, 0});
+    if (const int whole = Compare(box, 0))
+        return whole > 0 ? std::vector<std::vector<Corner>>{std::move(area)} : std::vector<std::vector<Corner>>();
+    std::vector<std::vector<Corner>> parts;
+    for (const Cell& cell : mCells) {
+        if (box.mMin.x > cell.High.x || box.mMin.y > cell.High.y || box.mMax.x < cell.Low.x || box.mMax.y < cell.Low.y)
+            continue;
+        std::vector<Corner> rest = area;
+        for (std::size_t side = 0; side < cell.Sides.size() && !rest.empty(); side += 2) {
+            std::vector<Corner> kept;
+            for (std::size_t k = 0; k < rest.size(); ++k) {
+                const Corner &a = rest[k], &b = rest[(k + 1) % rest.size()];
+                const double ta = left(cell.Sides[side], cell.Sides[side + 1], a);
+                const double tb = left(cell.Sides[side], cell.Sides[side + 1], b);
+                if (ta >= 0)
+                    kept.push_back(a);
+                if ((ta > 0 && tb < 0) || (ta < 0 && tb > 0)) {
+                    const double share = ta / (ta - tb);
+                    Corner& cut = kept.emplace_back(a);
+                    cut.Seen = a.Seen + (b.Seen - a.Seen) * share;
+                    for (std::size_t i = 0; i < kMostBorders; ++i)
+                        cut.Places[i] = a.Places[i] + (b.Places[i] - a.Places[i]) * share;
+                }
+            }
+            rest = std::move(kept);
+        }
+        if (rest.size() >= std::min<std::size_t>(area.size(), 3))
+            parts.push_back(std::move(rest));
+    }
+    return parts;
+}
+
 /// In single precision, of what lies in that box.
 double PolygonClip::BlurOf(const float box[6], const Matrix4<double>& toPlane) const {
     double blur = 0;
@@ -402,17 +517,46 @@ static std::vector<SimpleMesh::Item> ItemsOfPieces(const std::vector<SimpleMesh:
     return items;
 }
 
-AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<double>& world, AVirtualDevice* device) {
+/// The lines as they are, with this boundary to cut them where they are seen.
+AutoPtr<SimpleMesh> PolygonClip::Bordered(SimpleMesh& mesh, const Matrix4<double>& world, AVirtualDevice* device,
+                                          const LineStroke& pen) {
+    AutoPtr<SimpleMesh> lines = CopyOfLines(mesh);
+    AddBorder(mesh, world, *lines);
+    if (mesh.PickedAs())
+        lines->PickedAs(Cut(mesh.PickedAs(), world, device, &pen).Get());
+    return lines;
+}
+
+void PolygonClip::AddBorder(const SimpleMesh& mesh, const Matrix4<double>& world, SimpleMesh& left) {
+    std::vector<PenBorder> borders = mesh.Borders() ? *mesh.Borders() : std::vector<PenBorder>();
+    // What is highlighted has been cut before, as a part of its node.
+    const PenBorder border{this, world * mToPlane};
+    if (std::ranges::none_of(borders, [&](const PenBorder& other) {
+            return other.Clip.Get() == this && other.ToPlane == border.ToPlane;
+        }))
+        borders.push_back(border);
+    left.Borders(std::make_shared<const std::vector<PenBorder>>(std::move(borders)));
+}
+
+AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<double>& world, AVirtualDevice* device,
+                                      const LineStroke* pen) {
     const Matrix4<double> toPlane = world * mToPlane;
     auto* mesh = dynamic_cast<SimpleMesh*>(geometry);
     if (!mesh || mSides.empty())
         return geometry;
+    auto* const wide = InterfaceOf<WideLines>(mesh);
+    if (wide)
+        pen = &wide->Pen();
+    if (mesh->PrimitiveType() > int(kLineStrip) || (mesh->Borders() && mesh->Borders()->size() == kMostBorders))
+        pen = nullptr;
     const double blur = BlurOf(mesh->ModelBox(), toPlane);
     if (mesh->ModelBox()) {
         SBox3 box(mesh->ModelBox());
         box.TransformAndRebox(toPlane);
-        if (const int whole = Compare(box, blur))
+        if (const int whole = Compare(box, pen ? std::max(blur, mReach) : blur))
             return whole > 0 ? geometry : nullptr;
+        if (pen && Compare(box, blur) > 0)
+            return Bordered(*mesh, world, device, *pen).Get();
     }
     AVertexBuffer* vertices = mesh->VertexBuffer();
     AIndexBuffer* indices = mesh->IndexBuffer();
@@ -433,14 +577,19 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
     std::vector<std::uint8_t> cutEnds;  // of lines
     std::uint32_t type = kPointList;
     const int source = mesh->PrimitiveType();
-    auto* const wide = InterfaceOf<WideLines>(mesh);
+    const VertexField* const penField = pen && !pen->Widths().empty() ? format->Field(kPenUsage) : nullptr;
+    const auto isHeavy = [&](const Vertex& first) {
+        return pen && (!penField ||
+                       pen->Reach(static_cast<std::uint32_t>(std::bit_cast<float>(first.Words[penField->Offset]))) > 0);
+    };
     const AIndexBuffer* const neighbours = wide && source != int(kPointList) ? wide->Neighbours() : nullptr;
     if (vertices->VertexCount() == 0)
         return geometry;
     if (source == int(kPointList)) {
         for (std::uint32_t i = 0; i < count; ++i)
             if (const Vertex point = vertex(i);
-                reader.Vertex(i) < vertices->VertexCount() && IsInsideOrNear(point.Place, blur)) {
+                reader.Vertex(i) < vertices->VertexCount() &&
+                (isHeavy(point) ? !KeptOfHeavy(point.Place, point.Place).empty() : IsInsideOrNear(point.Place, blur))) {
                 cutter.Write(point);
                 sources.push_back(reader.Vertex(i));
             }
@@ -453,7 +602,7 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
             if (neighbours && neighbours->At(i / step * 4 + 1) >= vertices->VertexCount())
                 continue; // a row that goes on leaves out what has no length
             const Vertex a = vertex(i), b = vertex(i + 1);
-            const std::vector<double> kept = Kept(a.Place, b.Place, blur);
+            const std::vector<double> kept = isHeavy(a) ? KeptOfHeavy(a.Place, b.Place) : Kept(a.Place, b.Place, blur);
             for (std::size_t k = 0; k + 1 < kept.size(); k += 2) {
                 const double from = kept[k], to = kept[k + 1];
                 // Wide lines seem to go on where they are cut, and so end straight.
@@ -549,8 +698,11 @@ AutoPtr<IRenderGeom> PolygonClip::Cut(IRenderGeom* geometry, const Matrix4<doubl
     EdgeTriangles::Share(*mesh, *left);
     if (mesh->EdgeBox())
         left->EdgeBox(mesh->EdgeBox());
+    left->Borders(mesh->Borders());
+    if (pen)
+        AddBorder(*mesh, world, *left);
     if (mesh->PickedAs())
-        left->PickedAs(Cut(mesh->PickedAs(), world, device).Get());
+        left->PickedAs(Cut(mesh->PickedAs(), world, device, pen).Get());
     if (type == kTriangleList)
         left->SetRefCountedAttachment(CutFrom::Key(), AutoPtr<CutFrom>(new CutFrom{mesh, this, world}).Get());
     return left.Get();

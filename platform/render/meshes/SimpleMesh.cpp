@@ -9,6 +9,7 @@
 #include "render/meshes/LinesOnAreas.h"
 #include "render/meshes/MeshEdges.h"
 #include "render/meshes/MeshReader.h"
+#include "render/meshes/PenBorder.h"
 #include "render/meshes/SeenFaces.h"
 #include "render/meshes/SeenPlanes.h"
 #include "render/objects/SceneFlags.h"
@@ -23,6 +24,7 @@
 #include <limits>
 #include <numbers>
 #include <optional>
+#include <span>
 
 namespace VYR::Devices {
 
@@ -70,6 +72,7 @@ AutoPtr<SimpleMesh> SimpleMesh::WithBuffers(AVertexBuffer* vertices, AIndexBuffe
     if (const FlatPlace* plane = Plane())
         mesh->mPlane = *plane;
     mesh->mPartPlanes = mPartPlanes;
+    mesh->mBorders = mBorders;
     mesh->mPlaneVersion = vertices->Version();
     if (!items.empty())
         mesh->Items([items = std::move(items)] { return items; });
@@ -291,6 +294,14 @@ public:
                 mPlanes.push_back(own);
             }
         }
+        if (mesh.Borders()) {
+            const double width = region.WindowWidth() / 2.0, height = region.WindowHeight() / 2.0;
+            Matrix4<double> toWindow;
+            toWindow.m[0][0] = toWindow.m[3][0] = width;
+            toWindow.m[1][1] = -height;
+            toWindow.m[3][1] = height;
+            mWorldToWindow = context.ExactViewProjection() * toWindow;
+        }
         const float* box = !mesh.HasItems() ? mesh.ModelBox() : nullptr;
         mWantsTop = selection.TopOfMeshes && selection.Kind != 1 && !mesh.HasItems();
         if (box && selection.Kind == 1)
@@ -343,6 +354,8 @@ public:
             return false;
         const float4 wa = Window(mShape[0]), wb = Window(mShape[1]);
         place = mShape[0].place;
+        if (mMesh.Borders() && mReach > 0)
+            return HeavyLine(wa, wb, cutEnds, place);
         if (mSelection.Kind == 1) {
             const bool inside = mRegion.TestEdgeIn(wa, wb, mSelection, mState);
             if (!inside && mReach <= 0 && LightsNothing(wa, wb))
@@ -516,35 +529,93 @@ public:
     }
 
 private:
-    // Whether a wide line is touched, `u` of the way from a to b. Its ends are round unless it was cut there.
-    bool TouchesBeside(const float4& a, const float4& b, int cutEnds, float& u) {
-        if (mReach <= 0)
-            return false;
-        const float2 from(a.x, a.y), way = float2(b.x, b.y) - from;
+    // Around a wide line: first its start, then as many corners around its end. The ends are round unless it was cut
+    // there.
+    static constexpr int kSteps = 4; // of half a circle
+    using Outline = std::array<float4, 2 * (kSteps + 1)>;
+    Outline OutlineOf(const float4& a, const float4& b, int cutEnds) const {
+        const float2 way(b.x - a.x, b.y - a.y);
         const float length = std::sqrt(VYR::Objects::Dot(way, way));
         const float2 along = length > 0 ? way * (mReach / length) : float2(mReach, 0);
-        constexpr int kSteps = 4; // of half a circle
-        float4 outline[2 * kSteps + 2];
+        Outline outline;
         for (int i = 0; i < 2 * kSteps + 2; ++i) {
             const bool second = i > kSteps;
             const float angle = std::numbers::pi_v<float> * (0.5f + static_cast<float>(i - second) / kSteps);
             const float c = cutEnds & (second ? 2 : 1) ? 0 : std::cos(angle), s = std::sin(angle);
-            outline[i] = second ? b : a;
-            outline[i].x += along.x * c - along.y * s;
-            outline[i].y += along.y * c + along.x * s;
+            float4& corner = outline[static_cast<std::size_t>(i)] = second ? b : a;
+            corner.x += along.x * c - along.y * s;
+            corner.y += along.y * c + along.x * s;
         }
-        for (int i = 2; i < 2 * kSteps + 2; ++i) {
-            const float4 &p = outline[0], &q = outline[i - 1], &r = outline[i];
+        return outline;
+    }
+    // Whether a convex part of what the pen covers is touched, `u` of the way from a to b.
+    bool TouchesPart(std::span<const float4> part, const float4& a, const float4& b, float& u) {
+        const float2 from(a.x, a.y), way = float2(b.x, b.y) - from;
+        const float size = VYR::Objects::Dot(way, way);
+        for (std::size_t i = 2; i < part.size(); ++i) {
+            const float4 &p = part[0], &q = part[i - 1], &r = part[i];
             float unused = 0;
             float2 st;
             if (!mRegion.TestTriangleIntersect(p, q, r, mSelection, mState, unused, st))
                 continue;
             const float2 touched(p.x + st.x * (q.x - p.x) + st.y * (r.x - p.x),
                                  p.y + st.x * (q.y - p.y) + st.y * (r.y - p.y));
-            u = length > 0 ? std::clamp(VYR::Objects::Dot(touched - from, way) / (length * length), 0.0f, 1.0f) : 0;
+            u = size > 0 ? std::clamp(VYR::Objects::Dot(touched - from, way) / size, 0.0f, 1.0f) : 0;
             return true;
         }
         return false;
+    }
+    bool TouchesBeside(const float4& a, const float4& b, int cutEnds, float& u) {
+        return mReach > 0 && TouchesPart(OutlineOf(a, b, cutEnds), a, b, u);
+    }
+
+    // One that boundaries cut where it is seen.
+    bool HeavyLine(const float4& a, const float4& b, int cutEnds, double3& place) {
+        float unused = 0, u = 0;
+        if (mSelection.Kind != 1 && !mRegion.TestEdgeIntersect(a, b, mSelection, mState, unused, u) &&
+            !TouchesBeside(a, b, cutEnds, u))
+            return false;
+        // Most lines have a place in the middle of the pen that is seen, and lies in the region.
+        const Corner places[] = {mShape[0], mShape[1], Between(mShape[0], mShape[1], 0.5)};
+        if (mSelection.Kind != 1 || mRegion.TestEdgeIn(a, b, mSelection, mState))
+            for (const Corner& at : places)
+                if (mRegion.TestVertexIn(Window(at), mSelection, mState) &&
+                    Graphics::IsWithin(*mMesh.Borders(), at.place)) {
+                    place = at.place;
+                    return true;
+                }
+        const auto left = [&](std::span<const float4> corners) {
+            std::vector<Graphics::PenCorner> area;
+            for (std::size_t i = 0; i < corners.size(); ++i)
+                area.push_back({mShape[i < corners.size() / 2 ? 0 : 1].place, double3(corners[i].x, corners[i].y, 0)});
+            std::vector<std::vector<float4>> parts;
+            for (const std::vector<double3>& part : Graphics::PartsWithin(*mMesh.Borders(), mWorldToWindow, area))
+                for (parts.emplace_back(); const double3& corner : part)
+                    parts.back().emplace_back(float(corner.x), float(corner.y), a.z, a.w);
+            return parts;
+        };
+        std::vector<std::vector<float4>> parts = left(OutlineOf(a, b, cutEnds));
+        if (mSelection.Kind != 1) {
+            const auto touched =
+                std::ranges::find_if(parts, [&](const auto& part) { return TouchesPart(part, a, b, u); });
+            if (touched == parts.end())
+                return false;
+            place = Along(mShape[0], mShape[1], mShape[1], a, b, b, {u, 0});
+            return true;
+        }
+        if (parts.empty()) {
+            mShape.clear();
+            return false;
+        }
+        // Its middle counts, if that is seen.
+        if (auto middle = left(std::array{a, b}); !middle.empty())
+            parts = std::move(middle);
+        return std::ranges::all_of(parts, [&](const std::vector<float4>& part) {
+            for (std::size_t i = 1; i < part.size(); ++i)
+                if (!mRegion.TestEdgeIn(part[i - 1], part[i], mSelection, mState))
+                    return false;
+            return true;
+        });
     }
 
     // Of the region's box, a pixel wider than lines reach.
@@ -688,8 +759,9 @@ private:
     IIntersectionList& mHits;
     SimpleMesh& mMesh;
     Matrix4<double> mToClip, mWorld;
-    float2 mMiddle; // of the region
-    float mReach;   // how far lines are seen to both sides, in pixels
+    Matrix4<double> mWorldToWindow; // where boundaries cut heavy lines
+    float2 mMiddle;                 // of the region
+    float mReach;                   // how far lines are seen to both sides, in pixels
     ItemSides mSides;
     std::vector<double4> mPlanes;
     std::vector<Corner> mShape, mCut;

@@ -14,6 +14,10 @@
 #include <utility>
 #include <vector>
 
+namespace VYR::Graphics {
+struct PenBorder;
+}
+
 namespace VYR::Devices {
 
 class IRenderGeom : public ARefCounted, public NetObjectCountImpl<IRenderGeom> {
@@ -103,6 +107,11 @@ public:
     void PickedAs(IRenderGeom* geometry) { mPicked = geometry; }
     IRenderGeom* PickedAs() const { return mPicked; }
 
+    // Of heavy lines, which are cut there where they are seen; null for none.
+    using PenBorders = std::shared_ptr<const std::vector<Graphics::PenBorder>>;
+    void Borders(PenBorders borders) { mBorders = std::move(borders); }
+    const PenBorders& Borders() const { return mBorders; }
+
     // For a mesh that was cut: which primitive of the whole each of its own was part of, ascending. Picks answer
     // with these numbers. Pieces of lines may begin (1) and end (2) at a cut, where wide ones have no round ends.
     void PiecesOf(std::vector<std::uint32_t> originals, std::vector<std::uint8_t> cutEnds = {});
@@ -175,6 +184,7 @@ private:
     mutable std::optional<FlatPlace> mPlane;
     mutable std::uint32_t mPlaneVersion = 0; // of the vertices that it was found for
     PartPlanes mPartPlanes;
+    PenBorders mBorders;
     std::optional<std::uint32_t> mOnlyPlane;
     AutoPtr<AVertexFormat> mRequired;
     AutoPtr<IRenderGeom> mPicked;

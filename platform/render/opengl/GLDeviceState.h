@@ -1,6 +1,7 @@
 // What a device's files share. Internal to them; draw thread.
 #pragma once
 
+#include "render/opengl/GLBorders.h"
 #include "render/opengl/GLDevice.h"
 #include "render/opengl/GLImageTiles.h"
 #include "render/opengl/GLLights.h"
@@ -38,6 +39,7 @@ struct GLDevice::State {
     GLuint textures[kTextureUnits] = {}, samplers[kTextureUnits] = {};
     GLLights lights;
     GLImageTiles imageTiles;
+    GLBorders borders;
     // Of vertex inputs, by name: what is attached to them.
     std::unordered_map<GLuint, Attached> attached;
     std::vector<WaitingBody> waiting;

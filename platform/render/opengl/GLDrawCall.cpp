@@ -7,6 +7,7 @@
 #include "render/geometry/XPlaneSet.h"
 #include "render/lines/WideLines.h"
 #include "render/meshes/ItemSides.h"
+#include "render/meshes/PenBorder.h"
 #include "render/meshes/SeenPlanes.h"
 #include "render/meshes/ThinAreas.h"
 
@@ -111,6 +112,8 @@ public:
         SendPlace();
         SendLook();
         SetStates();
+        if (mCutTo)
+            CutToRectangle();
         if (mWaits)
             Wait();
         ChooseThread();
@@ -137,6 +140,9 @@ private:
     void AttachBuffers();
     void SendPlace();
     void SendClipPlanes();
+    void FindBorders();
+    void SendBorders();
+    void CutToRectangle();
     void SendLook();
     void SetStates();
     void SetMarks(bool isOnce);
@@ -193,7 +199,8 @@ private:
     // Set by ChooseProgram.
     bool mIsOnce = false; // each pixel no more than once
     bool mIsSmooth = false;
-    bool mWaits = false; // leaves its depths only, and is coloured later
+    std::optional<SBox2> mCutTo; // of the window, what borders leave
+    bool mWaits = false;         // leaves its depths only, and is coloured later
     GLShaders::Key mProgramKey;
     Program *mLook = nullptr, *mProgram = nullptr; // the one that colours it, and the one for now
 
@@ -404,6 +411,7 @@ bool GLDevice::DrawCall::ChooseProgram() {
     mProgramKey.hasPartPlanes = mHasPartPlanes;
     if (mWide)
         mProgramKey.Pen(mWide->Pen());
+    FindBorders();
     mLook = mGL.FindProgram(mProgramKey);
     mProgram = mWaits ? mGL.FindProgram(GLShaders::Key()) : mLook;
     if (!mLook->name || !mProgram->name)
@@ -445,6 +453,65 @@ void GLDevice::DrawCall::SendPlace() {
     if (mWide)
         mProgram->Set(GLShaders::kWidths, std::span(mWide->Pen().Widths()));
     SendClipPlanes();
+    if (mProgramKey.borders)
+        SendBorders();
+}
+
+// Heavy lines are cut where they are seen: by a rectangle of the window if that will do, else pixel by pixel.
+void GLDevice::DrawCall::FindBorders() {
+    if (!mWide || !mMesh.Borders())
+        return;
+    const std::vector<Graphics::PenBorder>& borders = *mMesh.Borders();
+    const GLBorders::View view{mContext.ExactViewProjection(), mView, mIsParallel};
+    const double reach = std::max(mWide->Pen().LineWeight(), mWide->Pen().WholeWidth()) / 2 + 1;
+    if (std::ranges::all_of(borders, [&](const Graphics::PenBorder& border) {
+            return mMesh.ModelBox() && GLBorders::AreFarWithin(border, SBox3(mMesh.ModelBox()), reach, view);
+        }))
+        return;
+    mProgramKey.borders = static_cast<std::uint32_t>(borders.size());
+    if (!mWide->Pen().Widths().empty())
+        return; // thin ones end at the boundary, and show there
+    SBox2 left{-1e6f, -1e6f, 1e6f, 1e6f};
+    for (const Graphics::PenBorder& border : borders) {
+        const std::optional<SBox2> seen = GLBorders::RectangleOf(*border.Clip, view);
+        if (!seen)
+            return;
+        left = {std::max(left.minX, seen->minX), std::max(left.minY, seen->minY), std::min(left.maxX, seen->maxX),
+                std::min(left.maxY, seen->maxY)};
+    }
+    mCutTo = left;
+    mProgramKey.borders = 0;
+}
+
+void GLDevice::DrawCall::CutToRectangle() {
+    int edges[4] = {static_cast<int>(mCutTo->minX), static_cast<int>(mCutTo->minY), static_cast<int>(mCutTo->maxX),
+                    static_cast<int>(mCutTo->maxY)};
+    if (!mState.scissor)
+        Switch(GL_SCISSOR_TEST, mState.scissor = true);
+    else
+        for (int i = 0; i < 2; ++i) {
+            edges[i] = std::max(edges[i], mState.scissorBox[i]);
+            edges[i + 2] = std::min(edges[i + 2], mState.scissorBox[i + 2]);
+        }
+    std::copy(edges, edges + 4, mState.scissorBox);
+    glScissor(edges[0], edges[1], std::max(0, edges[2] - edges[0]), std::max(0, edges[3] - edges[1]));
+}
+
+void GLDevice::DrawCall::SendBorders() {
+    int place = GLShaders::kBorders;
+    const auto send = [&](const Matrix4<double>& m, int column, double origin) {
+        mProgram->Set(place++, float4(static_cast<float>(m.m[0][column]), static_cast<float>(m.m[1][column]),
+                                      static_cast<float>(m.m[2][column]), static_cast<float>(m.m[3][column] - origin)));
+    };
+    for (GLuint number = 0; const Graphics::PenBorder& border : *mMesh.Borders()) {
+        const Matrix4<double> toClip = border.Clip->FromPlane() * mContext.ExactViewProjection();
+        const double2 origin = GLBorders::OriginOf(*border.Clip, toClip);
+        mState.borders.Bind(number++, *border.Clip, origin);
+        send(border.ToPlane, 0, origin.x);
+        send(border.ToPlane, 1, origin.y);
+        for (const int column : {0, 1, 3})
+            send(toClip, column, 0);
+    }
 }
 
 void GLDevice::DrawCall::SendClipPlanes() {

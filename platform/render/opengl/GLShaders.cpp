@@ -228,10 +228,11 @@ static void DefinePlaces(Defines& defines) {
     const struct {
         const char* name;
         GLShaders::Uniform place;
-    } places[]{{"CLIP", GLShaders::kClip},     {"VIEW", GLShaders::kView},     {"PLACEMENT", GLShaders::kPlacement},
-               {"COLOUR", GLShaders::kColour}, {"DEPTH", GLShaders::kDepth},   {"PLANES", GLShaders::kPlanes},
-               {"EXTRA", GLShaders::kExtra},   {"WINDOW", GLShaders::kWindow}, {"PATTERNS", GLShaders::kPatterns},
-               {"PLANE", GLShaders::kPlane},   {"WIDTHS", GLShaders::kWidths}, {"PART_PLANES", GLShaders::kPartPlanes}};
+    } places[]{{"CLIP", GLShaders::kClip},      {"VIEW", GLShaders::kView},     {"PLACEMENT", GLShaders::kPlacement},
+               {"COLOUR", GLShaders::kColour},  {"DEPTH", GLShaders::kDepth},   {"PLANES", GLShaders::kPlanes},
+               {"EXTRA", GLShaders::kExtra},    {"WINDOW", GLShaders::kWindow}, {"PATTERNS", GLShaders::kPatterns},
+               {"PLANE", GLShaders::kPlane},    {"WIDTHS", GLShaders::kWidths}, {"PART_PLANES", GLShaders::kPartPlanes},
+               {"BORDERS", GLShaders::kBorders}};
     for (const auto& [name, place] : places)
         defines.Add(std::string("AT_") + name, place);
     defines.Add("MOST_EXTRA", GLShaders::kMostExtra);
@@ -244,6 +245,7 @@ static void DefineLook(Defines& defines, const GLShaders::Key& key) {
     defines.Add(kKindNames[static_cast<int>(key.kind)]);
     defines.Add("MATERIAL_MAPS", G::kMaterialMaps);
     defines.Add("PLANES", key.clipPlanes);
+    defines.Add("BORDERS", key.borders);
     defines.AddSet(key.flags, {{G::kVertexColour, "VERTEX_COLOUR"},
                                {G::kVertexOpacity, "VERTEX_OPACITY"},
                                {G::kTextured, "TEXTURED"},

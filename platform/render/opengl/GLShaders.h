@@ -36,7 +36,9 @@ public:
         kPlane = kPatterns + 12,       // depth of the pixels to the right, upwards and at the first one
         kWidths = kPlane + 1,          // of pens, by their numbers
         kMostPens = 256,
-        kUniformCount = kWidths + kMostPens / 4,
+        kBorders = kWidths + kMostPens / 4, // five of each: to its plane, and from there to clip space
+        kMostBorders = 3,
+        kUniformCount = kBorders + 5 * kMostBorders,
         kPartPlanes = kUniformCount, // the same of each part's plane by its number, 0: of those in none
         kMostPartPlanes = 257
     };
@@ -99,13 +101,14 @@ public:
         std::uint32_t flags : 16 = 0;  // Flag
         std::uint32_t fields : 12 = 0; // Field
         std::uint32_t clipPlanes : 4 = 0;
-        std::uint32_t lighting : 14 = 0; // Lighting
+        std::uint32_t lighting : 12 = 0; // Lighting
         bool isInPlane : 1 = false;      // takes its depth from there, pixel by pixel
         bool hasPartPlanes : 1 = false;  // lines that lie in several planes
         // Of wide lines.
         bool isWide : 1 = false;
         bool isBeside : 1 = false;
         bool hasWidths : 1 = false; // each line its own
+        std::uint32_t borders : 2 = 0;
         std::uint32_t cap : 2 = 0;
         std::uint32_t join : 3 = 0;
         StockEffect::Kind kind;

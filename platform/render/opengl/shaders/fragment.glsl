@@ -47,6 +47,27 @@ flat in float vIsParallel;
 #ifdef PEN
 sample noperspective in vec3 vPen; // place in the pen: aside, and beyond both ends of the line, in half widths
 #endif
+#if BORDERS > 0
+sample noperspective in vec3 vBorder[BORDERS]; // place in the plane of each, times the last number
+layout(std430, binding = 0) readonly buffer Border { vec4 values[]; } borders[BORDERS]; // see GLBorders
+
+// Whether a boundary keeps the pixel.
+bool IsKept(int number) {
+    vec3 seen = vBorder[number];
+    if (seen.z < -1e29)
+        return true; // a thin line, which ends there
+    vec2 at = seen.xy / seen.z;
+    vec4 rows = borders[number].values[0];
+    vec4 row = borders[number].values[1 + int(clamp((at.y - rows.x) * rows.y, 0.0, rows.z))];
+    bool isWithin = rows.w != 0.0;
+    for (int i = int(row.x); i < int(row.y); ++i) {
+        vec4 side = borders[number].values[i];
+        if (at.y >= side.x && at.y < side.y && at.x < side.z + side.w * at.y)
+            isWithin = !isWithin;
+    }
+    return isWithin;
+}
+#endif
 layout(location = 0) out vec4 outColour;
 
 #if defined(SHADOWED) || defined(MOMENTS)
@@ -488,6 +509,11 @@ void main() {
     float beyond = max(vPen.y, vPen.z);
     if (beyond > 0.0 && vPen.x * vPen.x + beyond * beyond > 1.0)
         discard;
+#endif
+#if BORDERS > 0
+    for (int i = 0; i < BORDERS; ++i)
+        if (!IsKept(i))
+            discard;
 #endif
 #ifdef IN_PLANE
     precise float depth = vPlane.x * gl_FragCoord.x + vPlane.y * gl_FragCoord.y + vPlane.z;

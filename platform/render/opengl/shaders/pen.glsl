@@ -19,6 +19,11 @@ out gl_PerVertex {
 layout(location = AT_WIDTHS) uniform vec4 uWidths[MOST_WIDTHS];
 in float lPen[];
 #endif
+#if BORDERS > 0
+layout(location = AT_BORDERS) uniform vec4 uBorders[5 * BORDERS];
+in vec2 lBorder[][BORDERS];
+sample noperspective out vec3 vBorder[BORDERS];
+#endif
 in vec4 lColour[];
 COLOUR_WAY out vec4 vColour;
 #ifdef IN_PLANE
@@ -38,6 +43,7 @@ flat out float vIsParallel;
 #endif
 sample noperspective out vec3 vPen;
 
+bool isThin = false;  // it ends at boundaries
 vec2 sides;           // of the pen: so far to the left of the line
 vec2 along, left;     // the line, as it is seen
 float size;           // its length in pixels
@@ -45,6 +51,27 @@ bvec2 areRound;       // its ends
 vec2 ends = vec2(-1); // how far a corner lies beyond those, in pixels; less than nothing where there is nothing to cut
 vec4 places[3];       // of the line's ends, 1 and 2
 float cuts[3];        // the part of the line that is left out there
+
+#if BORDERS > 0
+// Where both ends lie in the planes of boundaries, and how that changes beside them: see Graphics::PenBand. All by w.
+mat3 inPlanes[BORDERS][3];
+void FindPlanes() {
+    for (int i = 0; i < BORDERS; ++i)
+        for (int end = 1; end <= 2; ++end) {
+            vec2 seen = places[end].xy / places[end].w;
+            vec3 depth = uBorders[5 * i + 4].xyz;
+            vec3 right = uBorders[5 * i + 2].xyz - depth * seen.x, up = uBorders[5 * i + 3].xyz - depth * seen.y;
+            vec3 sight = cross(right, up);
+            float size = length(sight), share = min(abs(sight.z) / (size * 0.1), 1.0);
+            vec3 normal = vec3(0.0, 0.0, share) + sight * ((1.0 - share) * (sight.z < 0.0 ? -1.0 : 1.0) / size);
+            mat2x3 ways = mat2x3(cross(up, normal), cross(normal, right)) / dot(normal, sight);
+            vec3 middle = vec3(mix(lBorder[end][i], lBorder[3 - end][i], cuts[end]), 1.0) / places[end].w;
+            vec2 nearer = depth * ways;
+            inPlanes[i][end] =
+                mat3(vec3(ways[0].xy, 0.0) - middle * nearer.x, vec3(ways[1].xy, 0.0) - middle * nearer.y, middle);
+        }
+}
+#endif
 
 // One corner of the band, so many pixels away from an end of the line.
 void Corner(int end, vec2 away, float side) {
@@ -73,6 +100,11 @@ void Corner(int end, vec2 away, float side) {
     vEye = mix(lEye[end], lEye[other], cut);
     vNormal = lNormal[end];
     vIsParallel = lIsParallel[end];
+#endif
+#if BORDERS > 0
+    vec3 offset = vec3(away * 2.0 / uWindow.xy, 1.0);
+    for (int i = 0; i < BORDERS; ++i)
+        vBorder[i] = isThin ? vec3(0.0, 0.0, -1e30) : inPlanes[i][end] * offset;
 #endif
     vPen = vec3(side, ends) / sides.x;
     EmitVertex();
@@ -120,6 +152,7 @@ float Reach(int kind) { return kind == 1 || kind == 3 ? sides.x : 0.0; }
 // What OpenGL draws of a line without a pen: one pixel in each column or row, and those at the ends whose diamonds it
 // leaves.
 void Thin(vec2 way) {
+    isThin = true;
     int major = abs(way.x) < abs(way.y) ? 1 : 0;
     vec2 aside = vec2(0.0);
     aside[1 - major] = 0.5;
@@ -161,6 +194,9 @@ void main() {
     float ahead = Reach(end), behind = Reach(start);
     size = length(way) * 0.5 * (1.0 - cuts[1] - cuts[2]) / (places[1].w * places[2].w);
     areRound = equal(ivec2(start, end), ivec2(1));
+#if BORDERS > 0
+    FindPlanes();
+#endif
 
     if (start == 2)
         Pair(1, left, -sides.x, vec2(0.0));

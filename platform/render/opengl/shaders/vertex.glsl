@@ -31,6 +31,10 @@ layout(location = 5) in uvec2 inOverride;
 layout(location = 7) in float inPen;
 out float lPen;
 #endif
+#if BORDERS > 0
+layout(location = AT_BORDERS) uniform vec4 uBorders[5 * BORDERS];
+out vec2 lBorder[BORDERS]; // the place in the plane of each
+#endif
 #ifdef BY_PARTS
 layout(location = 12) in float inPlane;
 layout(location = AT_PART_PLANES) uniform vec4 uPartPlanes[MOST_PART_PLANES];
@@ -140,6 +144,10 @@ void main() {
 #endif
 #ifdef PENS
     lPen = inPen;
+#endif
+#if BORDERS > 0
+    for (int i = 0; i < BORDERS; ++i)
+        lBorder[i] = vec2(dot(uBorders[5 * i], position), dot(uBorders[5 * i + 1], position));
 #endif
     vColour = uColour;
 #if defined(VERTEX_COLOUR) && defined(COLOUR)
