@@ -1,3 +1,4 @@
+#include "OtherWindow.h"
 #include "RayTraceFixture.h"
 
 #include "host/Spanlet.h"
@@ -643,6 +644,22 @@ TEST_P(Shadows, HideBehindWhatThrowsThemFromWhereTheSunIs) {
     keep("plain", before);
     keep("shadowed", frame());
     EXPECT_LT(different(before, frame(), 30), 100);
+}
+
+TEST_P(Shadows, FallIntoPicturesFromBesideThem) {
+    light<ZxGiDistantLightTraits>(kDistantLight, [](auto& light) {
+        light.setLightDirection({-0.9, 0.9, -1}); // the table's shadow ends in a corner of the floor
+        light.setShadowParameters(shadows());
+    });
+    draw();
+    OtherWindow near(kernel, db, model);
+    near.view->setVisualStyle(ZxGiVisualStyle(8));
+    for (ZxGsView* in : {view, near.view})
+        in->setView({5, 95, 100}, {5, 95, 0}, {0, 1, 0}, 10, 10, ZxGsView::kParallel);
+    near.draw();
+    draw();
+    EXPECT_LT(pixel(80, 20) & 0xFF, (pixel(10, 90) & 0xFF) / 2) << "no shadow";
+    EXPECT_LT(different(frame(), near.frame(), 20), 10);
 }
 
 TEST_P(Shadows, TextsThrowNoneInAnyLook) {
