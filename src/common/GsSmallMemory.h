@@ -1,33 +1,7 @@
 #pragma once
 
-#include <cstddef>
-#include <new>
+#include "render/objects/SmallMemory.h"
 
-/// Memory for the many small objects that every entity of a drawing leaves behind. It comes in blocks whose pages are
-/// asked of the system all at once: most of the time of a first frame went into touching one new page after the other.
-/// Any thread.
-class GsSmallMemory {
-public:
-    static constexpr size_t kLargest = 4096; ///< what is larger comes from the common heap
-
-    static void* allocate(size_t size);
-    /// The size is that of the allocation.
-    static void release(void* object, size_t size) noexcept;
-};
-
-#ifndef __has_feature
-#define __has_feature(name) 0
-#endif
-
-/// Base of objects that live there.
-class GsSmallObject {
-public:
-    static void* operator new(size_t size) { return isWatched ? ::operator new(size) : GsSmallMemory::allocate(size); }
-    static void operator delete(void* object, size_t size) noexcept {
-        isWatched ? ::operator delete(object) : GsSmallMemory::release(object, size);
-    }
-
-private:
-    /// Sanitizers find misuse only in the common heap.
-    static constexpr bool isWatched = __has_feature(address_sanitizer) || __has_feature(thread_sanitizer);
-};
+/// What the render library's objects have, too.
+using GsSmallMemory = VYR::Objects::SmallMemory;
+using GsSmallObject = VYR::Objects::SmallObject;

@@ -234,7 +234,7 @@ void GsNode::onErased() {
     detachDrawable();
 }
 
-void GsNode::addInstance(GsNodeInstance* instance) { m_imp->instances.insert(instance); }
+void GsNode::addInstance(GsNodeInstance* instance) { m_imp->instances.append(instance); }
 
 void GsNode::removeInstance(GsNodeInstance* instance) { m_imp->instances.erase(instance); }
 

@@ -136,7 +136,7 @@ public:
     /// registry and lets go of its drawable.
     void onErased();
 
-    /// The node's instances, one for each place in each view. They enter and leave by themselves.
+    /// The node's instances, one for each place in each view. They enter, each once, and leave by themselves.
     void addInstance(GsNodeInstance* instance);
     void removeInstance(GsNodeInstance* instance);
     /// Ends all instances; the views make new ones when they draw the node again.

@@ -1,6 +1,7 @@
 #include "render/objects/ARefCounted.h"
 
 #include "render/objects/ObjModel.h"
+#include "render/objects/SmallMemory.h"
 
 #include <new>
 
@@ -15,14 +16,18 @@ const UString* IBaseInterface::ClassName() const {
 
 void* HeapOperators::operator new(std::size_t size) noexcept {
     for (;;) {
-        if (void* block = ::operator new(size, std::nothrow))
-            return block;
-        if (!ObjModel::AskForMemory())
-            return nullptr;
+        try {
+            return SmallObject::operator new(size);
+        } catch (const std::bad_alloc&) {
+            if (!ObjModel::AskForMemory())
+                return nullptr;
+        }
     }
 }
 
-void HeapOperators::operator delete(void* block) noexcept { ::operator delete(block); }
+void HeapOperators::operator delete(void* block, std::size_t size) noexcept {
+    SmallObject::operator delete(block, size);
+}
 
 void* ARefCounted::GetInterface(const UString*) { return nullptr; }
 

@@ -8,12 +8,13 @@
 
 namespace VYR::Objects {
 
-// Routes new and delete of library objects; a failed allocation makes the new-expression answer null.
+// Routes new and delete of library objects, of which drawings need many small ones; a failed allocation makes the
+// new-expression answer null.
 class HeapOperators {
 public:
     static void* operator new(std::size_t size) noexcept;
     static void* operator new(std::size_t, void* place) noexcept { return place; }
-    static void operator delete(void* block) noexcept;
+    static void operator delete(void* block, std::size_t size) noexcept;
 };
 
 // Counts live objects of T.

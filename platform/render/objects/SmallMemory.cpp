@@ -1,4 +1,4 @@
-#include "common/GsSmallMemory.h"
+#include "render/objects/SmallMemory.h"
 
 #include <sys/mman.h>
 #include <tbb/task_arena.h>
@@ -12,6 +12,8 @@
 #include <mutex>
 #include <thread>
 #include <utility>
+
+namespace VYR::Objects {
 
 namespace {
 
@@ -281,7 +283,7 @@ private:
 };
 
 constexpr size_t kFineSizes = kFinelyStepped / kStep;
-constexpr size_t kSizes = kFineSizes + (GsSmallMemory::kLargest - kFinelyStepped) / kLargeStep + 1;
+constexpr size_t kSizes = kFineSizes + (SmallMemory::kLargest - kFinelyStepped) / kLargeStep + 1;
 constinit Pool thePools[kSizes];
 
 struct Size {
@@ -338,7 +340,7 @@ struct ThreadPlacesOwner {
 
 } // namespace
 
-void* GsSmallMemory::allocate(size_t size) {
+void* SmallMemory::allocate(size_t size) {
     if (size > kLargest)
         return ::operator new(size);
     const auto [pool, room] = sizeFor(size);
@@ -347,7 +349,7 @@ void* GsSmallMemory::allocate(size_t size) {
     return takeFromPool(pool, room);
 }
 
-void GsSmallMemory::release(void* object, size_t size) noexcept {
+void SmallMemory::release(void* object, size_t size) noexcept {
     if (size > kLargest) {
         ::operator delete(object);
         return;
@@ -360,3 +362,5 @@ void GsSmallMemory::release(void* object, size_t size) noexcept {
     else
         thePools[pool].release(object, room);
 }
+
+} // namespace VYR::Objects
