@@ -12,6 +12,7 @@ class ZxGiLightTraits : public ZxGiNonEntityTraits {
     ZXRX_CLASS(ZxGiLightTraits)
 };
 
+/// Any number of lights may shine, but no more than 340 on one thing.
 class ZxGiStandardLightTraits : public ZxGiLightTraits {
     ZXRX_CLASS(ZxGiStandardLightTraits)
     /// In this order, first of every light interface.

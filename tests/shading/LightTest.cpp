@@ -154,6 +154,32 @@ TEST(Lights, lightThePartsOfAFloorLikeTheWhole) {
     EXPECT_LE(most, 2);
 }
 
+TEST(Lights, shineInRigsOfHundreds) {
+    // On a floor in one piece, and on one in four.
+    for (const int rows : {15, 20}) {
+        Picture picture;
+        if (rows == 15)
+            picture.floor();
+        for (const double x : {-50, 0})
+            for (const double y : {-50, 0})
+                if (rows == 20)
+                    picture.face({{x, y, 0}, {x + 50, y, 0}, {x + 50, y + 50, 0}, {x, y + 50, 0}});
+        const auto place = [](int i) { return ZxGePoint3d(i % 20 * 5 - 47.5, i / 20 * 5 - 47.5, 8); };
+        for (int i = 0; i < rows * 20; ++i)
+            picture.light<ZxGiSpotLightTraits>(kSpotLight, [at = place(i)](auto& light) {
+                light.setPosition(at);
+                light.setTargetLocation({at.x, at.y, 0});
+                light.setHotspotAndFalloff(0.35, 0.4);
+            });
+        picture.draw();
+        int dark = 0;
+        for (int i = 0; i < rows * 20; ++i)
+            dark += picture.green(int(std::floor(place(i).x)), int(std::floor(place(i).y))) < 150;
+        EXPECT_EQ(dark, 0) << rows;
+        EXPECT_NEAR(picture.green(0, 0), kUnlit, 3); // between them
+    }
+}
+
 TEST(Lights, viewportBringsItsSunItsLightingAndItsBackground) {
     Picture picture;
     picture.face({{-20, -20, 0}, {20, -20, 0}, {20, 20, 0}, {-20, 20, 0}});

@@ -732,9 +732,10 @@ public:
         ADrawContext& context = *interpreter->DrawContext();
         AutoPtr<ATarget> oldColor = device->ColorTarget(), oldDepth = device->DepthTarget();
         AutoPtr<EffectInstance> oldEffect = context.OverrideEffect();
+        ATarget* const depth = interpreter->TemporaryTarget(map->Width(), map->Height(), interpreter->DepthFormat(),
+                                                            map->MultisampleType());
         interpreter->BindColor(drawn);
-        interpreter->BindDepth(interpreter->TemporaryTarget(map->Width(), map->Height(), interpreter->DepthFormat(),
-                                                            map->MultisampleType()));
+        interpreter->BindDepth(depth);
         if (isPart) {
             device->ClearRect(int(around.minX), int(around.minY), int(around.maxX), int(around.maxY),
                               kClearColor | kClearDepth, {1, 1, 1, 1}, 1, 0);
@@ -771,6 +772,9 @@ public:
         setter.Restore();
         device->SetTargets(1, oldColor.Get(), oldDepth.Get());
         device->TargetsBound();
+        // The next map wants the same: hundreds of lamps must not have their own.
+        for (ATarget* target : {depth, blurred, curves, drawn == map ? nullptr : drawn})
+            interpreter->Release(target);
         return true;
     }
 

@@ -71,6 +71,13 @@ ATarget* ScriptInterpreter::TemporaryTarget(int width, int height, EFormat forma
     return target.Get();
 }
 
+void ScriptInterpreter::Release(ATarget* target) {
+    const AutoPtr<ATarget> held = target;
+    Keep(target);
+    if (held)
+        held->ReleaseToCache();
+}
+
 void ScriptInterpreter::Keep(const ATarget* target) {
     std::erase_if(mTemporary, [target](const AutoPtr<ATarget>& each) { return each.Get() == target; });
 }

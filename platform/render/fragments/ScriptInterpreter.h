@@ -27,6 +27,8 @@ public:
     void RenderFragment(AFragment*);
     /// From the target cache, back at the frame's end. Null on failure.
     ATarget* TemporaryTarget(int width, int height, EFormat, int samples);
+    /// Others of this frame may have it: it isn't read any more. Null does nothing.
+    void Release(ATarget*);
     /// The caller keeps a temporary target and gives it back.
     void Keep(const ATarget*);
     EFormat DepthFormat() const { return mDepthFormat; }

@@ -48,15 +48,11 @@ float ReaderOf(LightInstance& light) {
 
 } // namespace
 
-void GLLights::Open() {
-    glCreateBuffers(1, &mBuffer);
-    glNamedBufferStorage(mBuffer, sizeof(GLShaders::LightBlock), nullptr, GL_DYNAMIC_STORAGE_BIT);
-    glBindBufferBase(GL_UNIFORM_BUFFER, 0, mBuffer);
-}
+void GLLights::Open() { SendBlock<GLShaders::kFewLights>(0); }
 
 bool GLLights::Find(ADrawContext& context, const SimpleMesh& mesh) {
     GraphicScheme* const scheme = context.Scheme();
-    const int count = scheme ? std::min(scheme->Count(), GLShaders::kMaxLights) : 0;
+    const int count = scheme ? scheme->Count() : 0;
     const std::uint64_t change = BasicLightProperties::LastChange();
     const bool isNew = mScheme != scheme || mCount != count || mChange != change;
     if (isNew) {
@@ -65,23 +61,21 @@ bool GLLights::Find(ADrawContext& context, const SimpleMesh& mesh) {
             if (LightInstance& light = *scheme->Light(i); !IsDistant(light))
                 mLamps.emplace_back(i, light, scheme->mBrightness);
     }
-    std::bitset<GLShaders::kMaxLights> lit;
-    for (int i = 0; i < count; ++i)
-        lit.set(static_cast<std::size_t>(i));
+    mReached.assign(static_cast<std::size_t>(count), true);
     if (const float* own = mLamps.empty() ? nullptr : mesh.ModelBox()) {
         SBox3 box{{own[0], own[1], own[2]}, {own[3], own[4], own[5]}};
         box.TransformAndRebox(context.ExactWorldMatrix());
         for (const GLLamp& lamp : mLamps)
-            lit.set(static_cast<std::size_t>(lamp.number), lamp.Reaches(box));
+            mReached[static_cast<std::size_t>(lamp.number)] = lamp.Reaches(box);
     }
-    if (!isNew && mView == context.ExactViewMatrix() && mLit == lit)
+    if (!isNew && mView == context.ExactViewMatrix() && mLit == mReached)
         return false;
     mScheme = scheme;
     mCount = count;
     mChange = change;
     mIsNew = isNew;
     mView = context.ExactViewMatrix();
-    mLit = lit;
+    mLit.swap(mReached);
     return true;
 }
 
@@ -110,33 +104,50 @@ void GLLights::Send(GLDevice& device) {
             lights.push_back(mScheme->Light(i));
     const auto rest = std::stable_partition(lights.begin(), lights.end(),
                                             [&](LightInstance* light) { return PlaceOf(*light) != nullptr; });
+    const auto shadowed = static_cast<std::size_t>(rest - lights.begin());
 
     mBack = mView.Inverse();
-    GLShaders::LightBlock block{};
-    block.world = ADevMatrix(mBack);
-    if (mCount > 0)
-        block.ambient = float4(mScheme->Light(0)->LightProperties().AmbientColor(), 1);
-    block.count = static_cast<int>(lights.size());
-    block.shadowed = static_cast<int>(rest - lights.begin());
+    mHead.world = ADevMatrix(mBack);
+    mHead.ambient = mCount > 0 ? float4(mScheme->Light(0)->LightProperties().AmbientColor(), 1) : float4();
     mLighting = 0;
-    for (int i = 0; i < block.count; ++i) {
-        LightInstance& light = *lights[static_cast<std::size_t>(i)];
-        block.lights[i] = Described(light);
-        if (i < block.shadowed)
-            AddShadow(light, block.lights[i], block.shadows[i]);
+    mLights.clear();
+    mShadows.clear();
+    // Of too many some are left out everywhere, not all at one side: they are sorted by place.
+    const std::size_t count = std::min(lights.size(), static_cast<std::size_t>(GLShaders::kMaxLights));
+    for (std::size_t i = 0; i < count; ++i) {
+        const std::size_t number = i * lights.size() / count;
+        mLights.push_back(Described(*lights[number]));
+        if (number < shadowed)
+            AddShadow(*lights[number], mLights.back(), mShadows.emplace_back());
     }
-    if (block.shadowed == 1)
+    mHead.count = static_cast<int>(mLights.size());
+    mHead.shadowed = static_cast<int>(mShadows.size());
+    if (mHead.shadowed == 1)
         mLighting |= GLShaders::kOneShadowed;
-    if (block.count <= GLShaders::kMostCounted)
-        mLighting |= static_cast<std::uint32_t>(block.count) * GLShaders::kCounted;
+    if (mHead.count <= GLShaders::kMostCounted)
+        mLighting |= static_cast<std::uint32_t>(mHead.count) * GLShaders::kCounted;
+    if (mHead.count <= GLShaders::kFewLights)
+        return SendBlock<GLShaders::kFewLights>(0);
+    mLighting |= GLShaders::kMany;
+    SendBlock<GLShaders::kMaxLights>(1);
+}
 
-    const auto send = [&](const void* from, std::size_t size) {
-        const auto offset = static_cast<const char*>(from) - reinterpret_cast<const char*>(&block);
+template <int Most>
+void GLLights::SendBlock(int number) {
+    using Block = GLShaders::LightBlock<Most>;
+    GLuint& buffer = mBuffers[static_cast<std::size_t>(number)];
+    if (!buffer) {
+        glCreateBuffers(1, &buffer);
+        glNamedBufferStorage(buffer, sizeof(Block), nullptr, GL_DYNAMIC_STORAGE_BIT);
+        glBindBufferBase(GL_UNIFORM_BUFFER, static_cast<GLuint>(number), buffer);
+    }
+    const auto send = [&](std::size_t place, const void* from, std::size_t size) {
         if (size > 0)
-            glNamedBufferSubData(mBuffer, offset, static_cast<GLsizeiptr>(size), from);
+            glNamedBufferSubData(buffer, static_cast<GLintptr>(place), static_cast<GLsizeiptr>(size), from);
     };
-    send(&block, offsetof(GLShaders::LightBlock, lights) + lights.size() * sizeof(GLShaders::Light));
-    send(block.shadows, static_cast<std::size_t>(block.shadowed) * sizeof(GLShaders::Shadow));
+    send(0, &mHead, sizeof mHead);
+    send(offsetof(Block, lights), mLights.data(), mLights.size() * sizeof(GLShaders::Light));
+    send(offsetof(Block, shadows), mShadows.data(), mShadows.size() * sizeof(GLShaders::Shadow));
 }
 
 GLShaders::Light GLLights::Described(LightInstance& instance) {

@@ -7,7 +7,8 @@
 #include "render/opengl/GLShaders.h"
 #include "render/opengl/GLShadowMaps.h"
 
-#include <bitset>
+#include <array>
+#include <vector>
 
 namespace VYR::Devices {
 
@@ -32,14 +33,21 @@ private:
     GLShaders::Light Described(LightInstance& light);
     void AddShadow(LightInstance& light, GLShaders::Light& out, GLShaders::Shadow& shadow);
 
-    GLuint mBuffer = 0;
+    /// With room for so many lights; the number is that of the buffer.
+    template <int Most>
+    void SendBlock(int number);
+
+    std::array<GLuint, 2> mBuffers{}; ///< for a few lights and for many
+    GLShaders::LightHead mHead;
+    std::vector<GLShaders::Light> mLights; ///< those that reach the mesh
+    std::vector<GLShaders::Shadow> mShadows;
     GraphicScheme* mScheme = nullptr;
     std::uint64_t mChange = ~0ull; ///< the last one of any light when the scheme was read
     int mCount = -1;
-    bool mIsNew = false;          ///< since the lights were sent
-    std::vector<GLLamp> mLamps;   ///< of the scheme
-    Matrix4<double> mView, mBack; ///< to eye space and from there
-    std::bitset<GLShaders::kMaxLights> mLit;
+    bool mIsNew = false;              ///< since the lights were sent
+    std::vector<GLLamp> mLamps;       ///< of the scheme
+    Matrix4<double> mView, mBack;     ///< to eye space and from there
+    std::vector<bool> mLit, mReached; ///< lights of the scheme: sent, and those that reach the mesh looked at
     std::uint32_t mLighting = 0;
     std::array<GLShadowMaps, 3> mShadowMaps;
     GLLightWebs mWebs;

@@ -299,6 +299,8 @@ static void DefineLights(Defines& defines, const GLShaders::Key& key) {
     using G = GLShaders;
     const std::uint32_t lighting = key.lighting, count = lighting / G::kCounted;
     defines.AddSet(lighting, {{G::kLamps, "LAMPS"}, {G::kWebs, "WEBS"}, {G::kAnyMaps, "SHADOWED"}});
+    defines.Add("LIGHT_BLOCK", lighting & G::kMany ? 1 : 0);
+    defines.Add("MOST_LIGHTS", lighting & G::kMany ? G::kMaxLights : G::kFewLights);
     defines.Add("LIGHTS", count ? std::to_string(count) : "count");
     defines.Add("SHADOWED_LIGHTS", !(lighting & G::kAnyMaps) ? "0" : lighting & G::kOneShadowed ? "1" : "shadowed");
     // Lamps have more to say than vertices can carry.

@@ -14,7 +14,9 @@ namespace VYR::Devices {
 
 class GLShaders {
 public:
-    static constexpr int kMaxLights = 160;
+    // How many lights reach a thing at most, and most things: software OpenGL copies the whole block for each draw, so
+    // that rigs of lamps have one of their own.
+    static constexpr int kMaxLights = 340, kFewLights = 160;
     static constexpr int kShadowMaps = 1, kLightWebs = 4, // texture units
         kMaterialMaps = 10, kMaxMaterialMaps = 3;
 
@@ -87,7 +89,8 @@ public:
         kLamps = 32,
         kOneShadowed = 64, // one light has a map, else any number
         kWebs = 128,       // lamps that spread as a file says
-        kCounted = 256     // times the number of lights, when they are few
+        kMany = 256,       // more than kFewLights
+        kCounted = 512     // times the number of lights, when they can be counted
     };
     static constexpr int kMostCounted = 8;
 
@@ -152,14 +155,18 @@ public:
         float4 map; // the corner of its cell, its layer and its edge in pixels; of a cube: the layer, the cells in
                     // a row of it, the first of them, the edge
     };
-    struct LightBlock {
+    struct LightHead {
         float4 ambient;
         int count = 0;
         int shadowed = 0; // the first ones
         int unused[2] = {};
         ADevMatrix world; // from eye space
-        Light lights[kMaxLights];
-        Shadow shadows[kMaxLights];
+    };
+    template <int Most>
+    struct LightBlock {
+        LightHead head;
+        Light lights[Most];
+        Shadow shadows[Most];
     };
 
     // Whether the current context draws on the processor, where other things take time than on a graphics card. With

@@ -100,6 +100,19 @@ struct Note : AScriptCallback {
     inline static KString said;
 };
 
+// A frame with hundreds of lamps needs the pictures on the way to a shadow map once.
+TEST(Script, TemporaryTargetsServeAgainOnceReleased) {
+    Scene scene;
+    ScriptInterpreter& interpreter = *scene.interpreter;
+    interpreter.BeginFrame();
+    ATarget* const first = interpreter.TemporaryTarget(30, 20, kRgba32f, 1);
+    ATarget* const second = interpreter.TemporaryTarget(30, 20, kRgba32f, 1);
+    EXPECT_NE(first, second);
+    interpreter.Release(first);
+    EXPECT_EQ(interpreter.TemporaryTarget(30, 20, kRgba32f, 1), first);
+    interpreter.EndFrame();
+}
+
 TEST(Script, BranchesVariablesCallsAndTargets) {
     Scene scene;
     ObjModel::Factory().AddObject(Name(L"Note"), new Note);

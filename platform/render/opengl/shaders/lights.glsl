@@ -6,12 +6,12 @@ struct Shadow {
     mat4 place;
     vec4 map;
 };
-layout(std140, binding = 0) uniform Lights {
+layout(std140, binding = LIGHT_BLOCK) uniform Lights {
     vec4 ambient;
     int count, shadowed; // those with a shadow map come first
     mat4 world;
-    Light lights[160];
-    Shadow shadows[160];
+    Light lights[MOST_LIGHTS];
+    Shadow shadows[MOST_LIGHTS];
 };
 
 // A pixel of a shadow map covers a piece of the face that it shows, which must not darken itself. So many pixels away it
