@@ -237,6 +237,8 @@ TEST_P(Lifecycle, windowsThatCloseAreStillLaidOut) {
         void viewToBeUpdated(ZxGsView*, bool) override { closing->onSize(kSize / 2 + ++count % 2, kSize); }
     } layout;
     fill();
+    for (Entity* cell : cells) // so that jobs still run when a window closes
+        cell->world.emplace_back([](auto&, auto&) { std::this_thread::sleep_for(std::chrono::milliseconds(1)); });
     for (int i = 0; i < 3; ++i) {
         OtherWindow other(kernel, db, model);
         other.draw();
