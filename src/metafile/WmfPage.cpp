@@ -523,7 +523,25 @@ static std::vector<windows::Point> thinSideOf(std::span<const windows::Point> ou
     }
 }
 
-void WmfPage::fillPolygons(double shortestLine) {
+/// Makes an outline larger by an eighth of a pixel, and a hole smaller.
+static void widen(std::span<windows::Point> outline) {
+    constexpr double kReach = kCornerSteps / 8;
+    const auto aside = [](const windows::Point& from, const windows::Point& to) {
+        const double x = double(to.x) - from.x, y = double(to.y) - from.y, length = std::hypot(x, y);
+        return ZxGeVector2d(y / length, -x / length);
+    };
+    const windows::Point first = outline.front();
+    ZxGeVector2d before = aside(outline.back(), first);
+    for (size_t i = 0; i < outline.size(); ++i) {
+        const ZxGeVector2d after = aside(outline[i], i + 1 < outline.size() ? outline[i + 1] : first);
+        const double reach = kReach / std::max(1 + before.x * after.x + before.y * after.y, 0.5);
+        outline[i].x += int(std::lround((before.x + after.x) * reach));
+        outline[i].y += int(std::lround((before.y + after.y) * reach));
+        before = after;
+    }
+}
+
+void WmfPage::fillPolygons(double shortestLine, bool areCut) {
     // Where two areas meet, each has the line between them in its own direction. What is left are closed outlines,
     // which wind around a place as often as it is covered.
     using Place = std::pair<int, int>;
@@ -562,6 +580,8 @@ void WmfPage::fillPolygons(double shortestLine) {
             corners.resize(first);
         } else {
             counts.push_back(int(corners.size() - first));
+            if (areCut)
+                widen(std::span(corners).subspan(first));
         }
     }
     const windows::SavedState saved(m_layers);

@@ -105,8 +105,8 @@ public:
     /// Pieces of an area leave no gaps, however thin they are.
     void addPolygon(const Polygon& polygon, bool isPiece);
     /// With the brush alone. What is thinner than a pixel is a line, unless it is shorter than that: letters have such
-    /// strokes.
-    void fillPolygons(double shortestLine = 1);
+    /// strokes. What faces have cut reaches a little below them: rounded apart, both would leave slits.
+    void fillPolygons(double shortestLine = 1, bool areCut = false);
 
 private:
     bool fits(const ZxGePoint2d& p) const;

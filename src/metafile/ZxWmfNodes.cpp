@@ -270,11 +270,11 @@ public:
             fill();
         // Not all programs fill what two areas of one outline cover.
         for (WmfPage::Polygon& polygon : seen.polygons) {
-            const bool isPiece = seen.polygons.size() > 1;
+            Area area{std::move(polygon), seen.polygons.size() > 1, !seen.isWhole};
             if (seen.isCovered)
-                fill(colour, {{std::move(polygon), isPiece}}, HUGE_VAL);
+                fill(colour, {std::move(area)}, HUGE_VAL);
             else
-                m_areas[colour].push_back({std::move(polygon), isPiece});
+                m_areas[colour].push_back(std::move(area));
         }
     }
     void fill() {
@@ -286,13 +286,13 @@ public:
 private:
     struct Area {
         WmfPage::Polygon polygon;
-        bool isPiece;
+        bool isPiece, isCut;
     };
     void fill(uint32_t colour, const std::vector<Area>& areas, double shortestLine) {
         m_page.context().state.penColor = m_page.context().state.brushColor = colour;
-        for (const auto& [polygon, isPiece] : areas)
-            m_page.addPolygon(polygon, isPiece);
-        m_page.fillPolygons(shortestLine);
+        for (const Area& area : areas)
+            m_page.addPolygon(area.polygon, area.isPiece);
+        m_page.fillPolygons(shortestLine, std::ranges::any_of(areas, &Area::isCut));
     }
 
     WmfPage& m_page;
