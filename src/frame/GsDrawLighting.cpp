@@ -56,11 +56,6 @@ void GsDrawLighting::setEnvironmentLight(LightInstance* light) {
     m_stamp = GsChangeCounter::next();
 }
 
-bool GsDrawLighting::hasSceneLights() const {
-    const std::lock_guard lock(m_mutex);
-    return m_environment || std::ranges::any_of(m_lights, [](const Lights& lights) { return !lights.empty(); });
-}
-
 uint64_t GsDrawLighting::stamp() const {
     const std::lock_guard lock(m_mutex);
     return m_stamp;

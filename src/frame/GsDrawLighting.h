@@ -31,8 +31,6 @@ public:
     void updateCamera(GsDrawCamera& camera);
     /// The default lights, placed relative to the camera, and whether they replace those of the scene.
     void setDefaultLighting(VYR::Devices::GraphicScheme* lights, bool on);
-    /// Whether the scene has lights of its own. Any thread.
-    bool hasSceneLights() const;
     /// Of the last change of lights.
     uint64_t stamp() const;
 

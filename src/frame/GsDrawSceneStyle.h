@@ -58,11 +58,6 @@ public:
         m_edited = true;
     }
     void setShadowPlaneHeight(double height);
-    /// Whether more of the scene than the picture holds can change it, by a mirror or, with lights, by shadows.
-    bool showsWhatIsBeside(bool hasLights) {
-        const std::lock_guard lock(m_mutex);
-        return m_pending.reflection || (hasLights && m_pending.shadowMode != kNoShadows);
-    }
 
     /// Draw thread, before each frame.
     void sync();

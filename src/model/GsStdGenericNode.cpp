@@ -12,7 +12,6 @@
 #include "model/GsModel.h"
 #include "model/GsModelObserver.h"
 #include "model/GsNodeDrawScope.h"
-#include "model/GsUnseenPlaces.h"
 #include "model/regeneration/GsRegenPacket.h"
 #include "model/regeneration/GsRegenTypesContainer.h"
 #include "model/regeneration/GsViewportDrawContainer.h"
@@ -563,11 +562,6 @@ void GsStdGenericNode::draw(GsViewState& view) {
         traits.popChildInstance();
         return;
     }
-    if (staysUnseen(view)) {
-        if (GsNodeConsolidation* siblings = view.walk().children)
-            siblings->drew(*this, view);
-        return;
-    }
     const GsSceneModel* model = view.walk().model;
     if (isValid() && hasFlag(GsNodeFlag::kRegenEveryDraw) && changeStamp() < view.walk().frameStamp &&
         !view.walk().collecting && model && model->renderType() != ZxGsModel::kHighlight) {
@@ -607,24 +601,6 @@ void GsStdGenericNode::draw(GsViewState& view) {
         siblings->drew(*this, view);
 }
 
-/// Whole entities stay out, so that picks know all of what they find.
-bool GsStdGenericNode::staysUnseen(GsViewState& view) {
-    constexpr uint32_t kBlock = 1; // the one that the view shows
-    GsUnseenPlaces* const unseen = view.walk().unseen;
-    GsTraitsStack& traits = view.traits();
-    if (!unseen || !isValid() || isAwaitingResults() || traits.instances().empty() ||
-        traits.instances().back().instance->depth() != kBlock)
-        return false;
-    const GsNodeInstance* place = nextPlace(traits.instances().back());
-    const bool isBuilt = place && place->node() == this && !place->has(GsNodeInstance::kUnseen);
-    if (isBuilt || !unseen->add(*this))
-        return false;
-    if (GsNodeInstance* instance = traits.pushChildInstance(this))
-        instance->set(GsNodeInstance::kUnseen);
-    traits.popChildInstance();
-    return true;
-}
-
 void GsStdGenericNode::regenerateOrDraw(GsViewState& view) {
     const Spanlet::Config& config = *Spanlet::global()->config();
     const auto isDeep = [&] {
@@ -655,7 +631,7 @@ void GsStdGenericNode::drawResults(GsViewState& view) {
         GsInstanceStackEntry& entry = instances.back();
         if (state == 1 || (state == 2 && !hasFlag2(GsNodeFlag2::kNoPartialReuse))) {
             GsNodeInstance* next = nextPlace(entry);
-            if (next && next->node() == this && !next->has(GsNodeInstance::kUnseen)) {
+            if (next && next->node() == this) {
                 entry.lastChild = next;
                 entry.lastIndex = entry.visited++;
                 return;

@@ -122,8 +122,6 @@ private:
     bool findLooks(GsMergedShapes& lines, GsViewState& view);
     bool isDrawnByAnother() { return &shownBy() != this; }
     void regenerateOrDraw(GsViewState& view);
-    /// Whether the view can do without the entity for now.
-    bool staysUnseen(GsViewState& view);
     /// Results that have just been recorded know their size.
     void computeBounds(bool areJustRecorded = false);
     void measureResults(bool areJustRecorded = false);

@@ -37,7 +37,6 @@ public:
         kDetached = 0x400,
         kRenderNodeDue = 0x20,
         kInViewList = 0x800, ///< a camera-dependent record of the view names the instance
-        kUnseen = 0x1000,    ///< nothing is in it, for the view shows other parts of the drawing (GsUnseenPlaces)
     };
 
     /// The root of an entry.

@@ -4,7 +4,6 @@
 #include "common/GsViewStampTable.h"
 #include "host/ZxQorIntView.h"
 #include "model/GsModelObserver.h"
-#include "model/GsUnseenPlaces.h"
 #include "styles/GsVisualStyle.h"
 #include "view/GsExcludedLayers.h"
 #include "view/GsViewActions.h"
@@ -395,11 +394,6 @@ private:
     bool traversePath(uint32_t renderType, ZxGsDCRect& accumulated);
     bool walkEntry(uint32_t renderType, GsViewEntry& entry);
     void setupPass(uint32_t renderType);
-    bool canLeaveOut() const;
-    bool lacksPlaces();
-    GsUnseenPlaces::Sight sight(const ZxGePoint2d& low, const ZxGePoint2d& high);
-    GsUnseenPlaces::Sight sight(double beside);
-    void buildEverything();
     void syncClippingPlanes();
     int testBoundsParallel(const GsBounds& bounds);
     int testBoundsPerspective(const GsBounds& bounds);
@@ -408,7 +402,6 @@ private:
     void useDatabaseOf(const GsModel* model);
     void openCameraDependentRecord(GsDrawable* drawable);
 
-    bool reachesUnseen(const struct GsSelectionRendererData& data);
     void selectOnDrawThread(ZxQorSelectionRequest& request, struct GsSelectionRendererData& data);
     bool findShown(const std::function<bool(GsViewEntry&)>& find) const;
     void updateEntries(bool startAnew);
@@ -530,10 +523,6 @@ private:
         bool usedOverrideStyle = false;
     };
     std::vector<DrawState> m_drawStates;
-
-    GsUnseenPlaces m_unseen;
-    uint64_t m_completeStamp = 0;   ///< of the camera, when nothing was missing
-    bool m_showsEverything = false; ///< also what is beside the picture
 
     // What only the camera's movement changes.
     std::unordered_map<const GsNodeInstance*, std::vector<std::unique_ptr<GsCameraDependentRecord>>> m_cameraDependent;

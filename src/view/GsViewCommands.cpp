@@ -344,17 +344,9 @@ bool GsView::isDrawableVisible(ZxGiDrawable* drawable, const void* target) {
     const GsNode* owner = findNodeForDrawable(static_cast<const ZxGiDrawable*>(target));
     if (target && !owner)
         return false;
-    const auto isShown = [&] {
-        GsVisibilityChecker checker(*this, owner);
-        node->accept(checker);
-        return checker.isVisible();
-    };
-    if (isShown())
-        return true;
-    if (!m_unseen.areThere())
-        return false;
-    buildEverything();
-    return isShown();
+    GsVisibilityChecker checker(*this, owner);
+    node->accept(checker);
+    return checker.isVisible();
 }
 
 void GsView::viewDependentTransform(const ZxGePoint3d& point, ZxGePoint2d& scale) {

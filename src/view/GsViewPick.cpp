@@ -7,7 +7,6 @@
 #include "frame/GsSelectionRendererData.h"
 #include "frame/GsTsSelectionDeque.h"
 #include "host/GsSelectionHit.h"
-#include "host/ZxDbExtents.h"
 #include "host/ZxQorSelectionRequest.h"
 #include "model/GsModel.h"
 #include "scene/GsInstance.h"
@@ -86,40 +85,13 @@ bool GsView::select(ZxQorSelectionRequest& request) {
         data.flags[i] = request.flags[i] != 0;
     data.worldPoints = request.worldPoints != 0;
     data.worldFlag = request.worldFlag != 0;
-    if (m_unseen.areThere() && reachesUnseen(data))
-        buildEverything();
     if (request.path && !request.path->isEmpty()) {
         data.subWorld = worldOfPath(*this, *request.path);
-        if (!data.subWorld && m_unseen.areThere()) {
-            buildEverything();
-            data.subWorld = worldOfPath(*this, *request.path);
-        }
         if (!data.subWorld)
             return false;
     }
     selectOnDrawThread(request, data);
     return true;
-}
-
-/// Picks find things beside the picture, too.
-bool GsView::reachesUnseen(const GsSelectionRendererData& data) {
-    if (data.worldPoints && isPerspective())
-        return true; // some may be behind the eye
-    const double height = m_viewport.rect.value.top - m_viewport.rect.value.bottom + 1;
-    ZxDbExtents region;
-    const auto add = [&](double x, double y) { region.addPoint({x, height - y, 0}); };
-    if (data.worldPoints) {
-        for (const ZxGePoint3d& point : data.points)
-            region.addPoint(m_transforms.worldToDevice(m_parameters, false) * point);
-    } else if (data.points.empty()) {
-        add(data.rect[0], data.rect[2]);
-        add(data.rect[1], data.rect[3]);
-    } else {
-        for (const ZxGePoint3d& point : data.points)
-            add(point.x, point.y);
-    }
-    const ZxGePoint3d &low = region.minPoint(), &high = region.maxPoint();
-    return m_unseen.areIn(sight({low.x, low.y}, {high.x, high.y}));
 }
 
 void GsView::selectOnDrawThread(ZxQorSelectionRequest& request, GsSelectionRendererData& data) {

@@ -4,9 +4,7 @@
 #include "common/GsDoor.h"
 #include "common/GsGlobals.h"
 #include "common/GsMatrixHelpers.h"
-#include "common/Scoped.h"
 #include "drawthread/GsDrawThread.h"
-#include "frame/GsDrawView.h"
 #include "host/PerfLog.h"
 #include "host/ZxDbDatabase.h"
 #include "host/ZxDbHostApplicationServices.h"
@@ -68,38 +66,8 @@ void GsView::enterModel(GsModel* model) {
     m_walk.adapters = pair && pair->active ? pair : nullptr;
 }
 
-/// Whether the picture is the same without what lies beside it: nothing there is mirrored or throws shadows.
-bool GsView::canLeaveOut() const {
-    return !m_showsEverything && !m_interactiveRender && m_drawView && mainModel() && !mainModel()->viewSwitch() &&
-           mainModel()->transformStamp() == 0 &&
-           !m_drawView->sceneStyle().showsWhatIsBeside(m_drawView->lighting().hasSceneLights());
-}
-
-GsUnseenPlaces::Sight GsView::sight(const ZxGePoint2d& low, const ZxGePoint2d& high) {
-    return {m_transforms.worldToDevice(m_parameters, false), low, high, m_parameters.camera.target};
-}
-
-/// The picture, and that share of it more on each side.
-GsUnseenPlaces::Sight GsView::sight(double beside) {
-    const ZxGsDCRect view = wholeView();
-    const double width = view.right + 1, height = view.top + 1;
-    return sight({-beside * width, -beside * height}, {(1 + beside) * width, (1 + beside) * height});
-}
-
-/// For questions about what lies beside the picture.
-void GsView::buildEverything() {
-    if (!m_unseen.areThere() || isDrawing())
-        return;
-    const Scoped everything(m_showsEverything, true);
-    invalidateRenderType(ZxGsModel::kMain, 2);
-    setInvalid(true);
-    update();
-}
-
 bool GsView::traverseMain(uint32_t renderType) {
     bool aborted = false;
-    if (renderType == ZxGsModel::kMain && (forceWalk || m_waiting.mainWalk))
-        m_unseen.beginWalk(sight(0.5)); // the camera may move on for a while
     for (size_t i = 0; i < m_entries[renderType].size() && !aborted; ++i)
         aborted = walkEntry(renderType, *m_entries[renderType][i]);
     m_walk.entry = nullptr;
@@ -127,7 +95,6 @@ bool GsView::walkEntry(uint32_t renderType, GsViewEntry& entry) {
         }
         m_walk.mode |= GsViewWalk::kMainRoot;
         m_walk.mainWalkRunning = true;
-        m_walk.unseen = canLeaveOut() ? &m_unseen : nullptr;
         refreshViewingTolerance();
         if (m_drawView && m_device && m_device->kind() != GsDevice::kOffscreen)
             PerfLog_WriteWqsMainThreadParameteredEvent(
@@ -151,7 +118,6 @@ bool GsView::walkEntry(uint32_t renderType, GsViewEntry& entry) {
     if (node)
         m_renderer->traverse([&](GsView& view) { node->draw(view); });
     m_walk.mainWalkRunning = false;
-    m_walk.unseen = nullptr;
     const bool aborted = shouldStopDrawing();
     popDrawState(model);
     m_walk.mode &= ~GsViewWalk::kMainRoot;

@@ -318,23 +318,7 @@ bool GsView::drawRenderTypes(Frame& frame) {
         if (!isComplete)
             return false;
     }
-    // A preview may have been the first lamp.
-    return !lacksPlaces() || drawScene(ZxGsModel::kMain, false, m_updateRect);
-}
-
-/// Whether the picture needs what was left out of the scene.
-bool GsView::lacksPlaces() {
-    if (!m_unseen.areThere())
-        return false;
-    if (!canLeaveOut())
-        return true;
-    constexpr double kWideLines = 0.1; // reach into it from beside
-    if (m_parameters.stamp() == m_completeStamp)
-        return false;
-    if (m_unseen.areIn(sight(kWideLines)))
-        return true;
-    m_completeStamp = m_parameters.stamp();
-    return false;
+    return true;
 }
 
 /// One pass: the pending changes and, if that is due or they ask for it, the whole scene. False when it was aborted.
@@ -354,11 +338,6 @@ bool GsView::drawScene(uint32_t renderType, bool isDue, ZxGsDCRect& drawn) {
     if (!aborted && (isDue || std::ranges::any_of(type.changes, isMissing)))
         aborted = traverseMain(renderType);
     flushGeometryPools(*this);
-    if (!aborted && renderType == ZxGsModel::kMain && lacksPlaces()) {
-        if (!m_waiting.mainWalk && !m_walk.mustRepeat)
-            type.state = 2; // all others are as they were
-        m_walk.mustRepeat = true;
-    }
     if (std::exchange(m_walk.mustRepeat, false) && !aborted) {
         m_waiting.mainWalk = true;
         aborted = traverseMain(renderType);

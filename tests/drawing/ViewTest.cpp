@@ -15,15 +15,12 @@
 #include "host/ZxGiViewportGeometry.h"
 #include "host/ZxGiViewportTraits.h"
 #include "host/ZxGiVisualStyleTraits.h"
-#include "host/ZxGsDrawableLink.h"
 #include "host/ZxQorIntModel.h"
 #include "host/ZxQorSelectionData.h"
 #include "host/ZxQorSelectionRequest.h"
 #include "imaging/Image.h"
 #include "kernel/GsExports.h"
 #include "render/lines/LineBuffer.h"
-#include "scene/GsNodeInstance.h"
-#include "scene/GsNodeRegistry.h"
 #include "support/Pictures.h"
 #include "view/GsView.h"
 
@@ -129,42 +126,6 @@ TEST_P(View, isDrawnOnceItComesIntoSight) {
     view->setViewport({0, 0, kSize - 1, kSize - 1});
     draw();
     EXPECT_NE(pixel(50, 55), kBackground);
-}
-
-TEST_P(View, buildsWhatLiesBesideThePictureWhenItIsNeeded) {
-    band(50);
-    Entity* const far = add({}, trueColor(kGreen), face(1010, 10, 1090, 90));
-    draw();
-    const std::function<void(ZxGsView&)> needs[] = {
-        [](ZxGsView& in) { in.moveCamera(ZxGeVector3d(1000, 0, 0)); },
-        [](ZxGsView& in) { in.zoomCamera(0.05); },
-        [=](ZxGsView& in) { EXPECT_TRUE(static_cast<ZxQorIntView&>(in).isDrawableVisible(far, nullptr)); },
-        [=](ZxGsView& in) {
-            ZxQorSelectionRequest request; // reaches out of the window
-            request.rect[2] = 2000, request.rect[3] = kSize;
-            request.mode = 1;
-            std::vector<ZxDbObjectId> hits;
-            request.context = &hits;
-            request.hit = [](void* found, ZxQorSelectionData* data, GsSelectionHit*) {
-                static_cast<std::vector<ZxDbObjectId>*>(found)->push_back(data->drawablePath().last().id);
-                return false;
-            };
-            GetQorInternalServicesInstance()->select(&in, request);
-            EXPECT_GT(std::ranges::count(hits, far->objectId()), 0);
-        },
-    };
-    for (const auto& need : needs) {
-        OtherWindow other(kernel, db, model);
-        const auto isBuilt = [&] {
-            const GsNodeInstance* place = findNodeForDrawable(far)->findInstance(static_cast<GsView&>(*other.view));
-            return place && place->firstLeaf();
-        };
-        other.draw();
-        EXPECT_FALSE(isBuilt());
-        need(*other.view);
-        other.draw();
-        EXPECT_TRUE(isBuilt()) << &need - needs;
-    }
 }
 
 TEST_P(View, showsWhatChangedWhileItsWindowWasMinimised) {

@@ -172,7 +172,6 @@ GsNodeInstance* GsTraitsStack::pushChildInstance(GsDrawable* key) {
         }
     GsNode* node = key && key->isKindOf(GsDrawableType::Node) ? static_cast<GsNode*>(key) : nullptr;
     GsNodeInstance* child = entry.instance->childAt(node, entry.visited, entry.lastChild);
-    child->set(GsNodeInstance::kUnseen, false);
     entry.lastIndex = entry.visited++;
     entry.lastChild = child;
     m_instances.push_back({child, key});

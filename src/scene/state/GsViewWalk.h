@@ -17,7 +17,6 @@ class GsNodeConsolidation;
 class GsNodeInstance;
 class GsRegenPacket;
 class GsRendition;
-class GsUnseenPlaces;
 struct GsBounds;
 struct GsViewEntry;
 struct ViewWorldDrawPair;
@@ -50,9 +49,6 @@ struct GsViewWalk {
     /// Gathers small entities among the children of the node that draws, and among its siblings; null for none.
     GsNodeConsolidation* children = nullptr;
     GsNodeConsolidation* siblings = nullptr;
-
-    /// Takes what needn't be built for the picture; null where everything is.
-    GsUnseenPlaces* unseen = nullptr;
 
     bool walkingMainRoot = false; ///< on the main model's persistent root, in either walk
     bool mainWalkRunning = false; ///< while the root's own draw runs
