@@ -200,6 +200,7 @@ private:
     bool mIsOnce = false; // each pixel no more than once
     bool mIsSmooth = false;
     std::optional<SBox2> mCutTo; // of the window, what borders leave
+    std::optional<float4> mMask; // of its pixels
     bool mWaits = false;         // leaves its depths only, and is coloured later
     GLShaders::Key mProgramKey;
     Program *mLook = nullptr, *mProgram = nullptr; // the one that colours it, and the one for now
@@ -453,7 +454,9 @@ void GLDevice::DrawCall::SendPlace() {
     if (mWide)
         mProgram->Set(GLShaders::kWidths, std::span(mWide->Pen().Widths()));
     SendClipPlanes();
-    if (mProgramKey.borders)
+    if (mMask)
+        mProgram->Set(GLShaders::kBorders, *mMask);
+    else if (mProgramKey.borders)
         SendBorders();
 }
 
@@ -468,19 +471,16 @@ void GLDevice::DrawCall::FindBorders() {
             return mMesh.ModelBox() && GLBorders::AreFarWithin(border, SBox3(mMesh.ModelBox()), reach, view);
         }))
         return;
-    mProgramKey.borders = static_cast<std::uint32_t>(borders.size());
-    if (!mWide->Pen().Widths().empty())
-        return; // thin ones end at the boundary, and show there
-    SBox2 left{-1e6f, -1e6f, 1e6f, 1e6f};
-    for (const Graphics::PenBorder& border : borders) {
-        const std::optional<SBox2> seen = GLBorders::RectangleOf(*border.Clip, view);
-        if (!seen)
-            return;
-        left = {std::max(left.minX, seen->minX), std::max(left.minY, seen->minY), std::min(left.maxX, seen->maxX),
-                std::min(left.maxY, seen->maxY)};
-    }
-    mCutTo = left;
-    mProgramKey.borders = 0;
+    if (mWide->Pen().Widths().empty()) // thin ones end at the boundary, and show there
+        mCutTo = GLBorders::RectangleOf(borders, view);
+    if (mCutTo)
+        return;
+    const bool hasSamples = mGL.mColour && mGL.mColour->mGL->mSamples;
+    if (mGL.mIsSoftware && !hasSamples)
+        mMask = mState.borders.BindMask(borders, view);
+    mProgramKey.isMasked = mMask.has_value();
+    if (!mMask)
+        mProgramKey.borders = static_cast<std::uint32_t>(borders.size());
 }
 
 void GLDevice::DrawCall::CutToRectangle() {

@@ -246,6 +246,9 @@ static void DefineLook(Defines& defines, const GLShaders::Key& key) {
     defines.Add("MATERIAL_MAPS", G::kMaterialMaps);
     defines.Add("PLANES", key.clipPlanes);
     defines.Add("BORDERS", key.borders);
+    defines.Add("BORDER_VALUES", G::kBorderValues);
+    if (key.isMasked)
+        defines.Add("MASKED");
     defines.AddSet(key.flags, {{G::kVertexColour, "VERTEX_COLOUR"},
                                {G::kVertexOpacity, "VERTEX_OPACITY"},
                                {G::kTextured, "TEXTURED"},

@@ -18,7 +18,7 @@ public:
     // that rigs of lamps have one of their own.
     static constexpr int kMaxLights = 340, kFewLights = 160;
     static constexpr int kShadowMaps = 1, kLightWebs = 4, // texture units
-        kMaterialMaps = 10, kMaxMaterialMaps = 3;
+        kMaterialMaps = 10, kMaxMaterialMaps = 3, kBorderValues = kMaterialMaps + kMaxMaterialMaps;
 
     static constexpr int kMostExtra = 13;
     // Of raster images: column and row of the first tile and how large their pixels are, then the layers of all, row by
@@ -111,10 +111,11 @@ public:
         bool isWide : 1 = false;
         bool isBeside : 1 = false;
         bool hasWidths : 1 = false; // each line its own
+        bool isMasked : 1 = false;  // cut by boundaries that one looks straight at, see GLBorders
         std::uint32_t borders : 2 = 0;
         std::uint32_t cap : 2 = 0;
         std::uint32_t join : 3 = 0;
-        StockEffect::Kind kind;
+        StockEffect::Kind kind : 7;
 
         std::uint64_t Word() const { return std::bit_cast<std::uint64_t>(*this); }
         bool operator==(const Key& other) const { return Word() == other.Word(); }

@@ -49,7 +49,7 @@ sample noperspective in vec3 vPen; // place in the pen: aside, and beyond both e
 #endif
 #if BORDERS > 0
 sample noperspective in vec3 vBorder[BORDERS]; // place in the plane of each, times the last number
-layout(std430, binding = 0) readonly buffer Border { vec4 values[]; } borders[BORDERS]; // see GLBorders
+layout(binding = BORDER_VALUES) uniform samplerBuffer uBorderValues[BORDERS]; // see GLBorders
 
 // Whether a boundary keeps the pixel.
 bool IsKept(int number) {
@@ -57,15 +57,27 @@ bool IsKept(int number) {
     if (seen.z < -1e29)
         return true; // a thin line, which ends there
     vec2 at = seen.xy / seen.z;
-    vec4 rows = borders[number].values[0];
-    vec4 row = borders[number].values[1 + int(clamp((at.y - rows.x) * rows.y, 0.0, rows.z))];
+    vec4 rows = texelFetch(uBorderValues[number], 0);
+    vec4 row = texelFetch(uBorderValues[number], 1 + int(clamp((at.y - rows.x) * rows.y, 0.0, rows.z)));
     bool isWithin = rows.w != 0.0;
     for (int i = int(row.x); i < int(row.y); ++i) {
-        vec4 side = borders[number].values[i];
+        vec4 side = texelFetch(uBorderValues[number], i);
         if (at.y >= side.x && at.y < side.y && at.x < side.z + side.w * at.y)
             isWithin = !isWithin;
     }
     return isWithin;
+}
+#endif
+#ifdef MASKED
+flat in float vIsThin; // such a line ends at boundaries
+layout(location = AT_BORDERS) uniform vec4 uMask; // the first pixel, and the last one from there; the outer ones are empty
+layout(binding = BORDER_VALUES) uniform usamplerBuffer uPixels; // in rows, 32 to a number
+
+// Whether boundaries keep the pixel.
+bool IsKept() {
+    ivec2 place = ivec2(clamp(gl_FragCoord.xy - uMask.xy, vec2(0.0), uMask.zw));
+    uint near = texelFetch(uPixels, place.y * (int(uMask.z) / 32 + 1) + place.x / 32).r;
+    return vIsThin != 0.0 || (near >> (place.x & 31) & 1u) != 0u;
 }
 #endif
 layout(location = 0) out vec4 outColour;
@@ -514,6 +526,10 @@ void main() {
     for (int i = 0; i < BORDERS; ++i)
         if (!IsKept(i))
             discard;
+#endif
+#ifdef MASKED
+    if (!IsKept())
+        discard;
 #endif
 #ifdef IN_PLANE
     precise float depth = vPlane.x * gl_FragCoord.x + vPlane.y * gl_FragCoord.y + vPlane.z;

@@ -24,6 +24,9 @@ layout(location = AT_BORDERS) uniform vec4 uBorders[5 * BORDERS];
 in vec2 lBorder[][BORDERS];
 sample noperspective out vec3 vBorder[BORDERS];
 #endif
+#ifdef MASKED
+flat out float vIsThin;
+#endif
 in vec4 lColour[];
 COLOUR_WAY out vec4 vColour;
 #ifdef IN_PLANE
@@ -105,6 +108,9 @@ void Corner(int end, vec2 away, float side) {
     vec3 offset = vec3(away * 2.0 / uWindow.xy, 1.0);
     for (int i = 0; i < BORDERS; ++i)
         vBorder[i] = isThin ? vec3(0.0, 0.0, -1e30) : inPlanes[i][end] * offset;
+#endif
+#ifdef MASKED
+    vIsThin = isThin ? 1.0 : 0.0;
 #endif
     vPen = vec3(side, ends) / sides.x;
     EmitVertex();
