@@ -73,7 +73,7 @@ double height(const double4& plane, const double3& p) {
 
 WmfProjection::WmfProjection(const Matrix4<double>& toWorld, const Matrix4<double>& toPage,
                              std::span<const double4> planes)
-    : m_matrix(toWorld * toPage) {
+    : m_matrix(toWorld * toPage), m_worldToPage(toPage) {
     const auto inOwnSpace = [](const Matrix4<double>& matrix, const double4& plane) {
         double4 own;
         for (int row = 0; row < 4; ++row)
@@ -100,9 +100,9 @@ WmfFaces::Place WmfProjection::place(const double3& point) const {
 }
 double WmfProjection::depthOfPixel(const double3& point) const {
     const double4 p = m_matrix.Transform({point.x, point.y, point.z, 1});
-    double3 across, away;
+    double3 across, away; // for steps in the world: the geometry may be stretched
     for (int axis = 0; axis < 3; ++axis) {
-        const auto& row = m_matrix.m[axis];
+        const auto& row = m_worldToPage.m[axis];
         across[axis] = row[0] - row[3] * p.x / p.w;
         away[axis] = row[2] - row[3] * p.z / p.w;
     }

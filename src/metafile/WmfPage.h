@@ -39,7 +39,7 @@ public:
     std::vector<Point> cut(std::vector<Point> polygon) const;
 
 private:
-    VYR::Objects::Matrix4<double> m_matrix;
+    VYR::Objects::Matrix4<double> m_matrix, m_worldToPage;
     std::vector<VYR::Objects::double4> m_planes; ///< in the geometry's own space
 };
 

@@ -234,6 +234,29 @@ TEST_P(Edges, ofInsertsLookAsThoseOfEachAlone) {
     }
 }
 
+/// Profiles are blocks of unit length, which inserts stretch.
+TEST_P(Edges, ofStretchedInsertsAreThoseOfTheirSize) {
+    constexpr double kHeight = 30, kStretch = 3000;
+    const Entity* const whole = add({}, Body{{0, 0, 0}, 50, 30, kHeight, 9}.draw());
+    ZxDbBlockTableRecord* block = db.addBlock(L"Profile");
+    auto unit = std::make_unique<Entity>();
+    unit->world = {Body{{0, 0, 0}, 50, 30, kHeight / kStretch, 9}.draw()};
+    db.addEntity(std::move(unit), {}, block->objectId());
+    const Entity* const insert = add({}, script::pushTransform(ZxGeMatrix3d::scaling(1, 1, kStretch)),
+                                     script::draw(block), script::popTransform());
+    view->setVisualStyle(lineDrawing(Style::kSilhouettes));
+    lookFrom({-100, -160, 135}, kSize / 2);
+    std::vector<uint32_t> seen[2], plotted[2];
+    for (const int isInsert : {0, 1}) {
+        db.erase(whole->objectId(), isInsert), db.erase(insert->objectId(), !isInsert);
+        draw();
+        seen[isInsert] = frame(), plotted[isInsert] = plot();
+    }
+    EXPECT_GT(std::ranges::count(seen[0], 0xFFFF0000), 100);
+    EXPECT_EQ(seen[0], seen[1]);
+    EXPECT_EQ(plotted[0], plotted[1]);
+}
+
 TEST_P(Edges, withNamesAreFoundByThem) {
     const std::vector<ZxGePoint3d> corners{{-30, -20, 0},  {30, -20, 0},  {30, 20, 0},  {-30, 20, 0},
                                            {-30, -20, 25}, {30, -20, 25}, {30, 20, 25}, {-30, 20, 25}};

@@ -177,7 +177,7 @@ private:
         };
         MeshEdges::Sides sides;
         if (contours)
-            sides = edges->SidesIn(ToClip(context, item.WorldMatrix()));
+            sides = edges->SidesIn(ToWorld(context, item.WorldMatrix()), ToClip(context, item.WorldMatrix()));
         // What lies beside the faces holds for one camera only.
         const MeshEdges::Meshes* known = beside == 0 ? edges->Known(wanted, sides) : nullptr;
         MeshEdges::Meshes made;

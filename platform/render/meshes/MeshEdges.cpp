@@ -223,7 +223,7 @@ void MeshEdges::GiveNormals(const std::vector<Flat>& flat) {
     }
 }
 
-MeshEdges::Sides MeshEdges::SidesIn(const Matrix4<double>& toClip) const {
+MeshEdges::Sides MeshEdges::SidesIn(const Matrix4<double>& toWorld, const Matrix4<double>& toClip) const {
     // The eye has no place in the window: a point far away in parallel views.
     const auto minor = [&](int a, int b, int c) {
         const auto column = [&](int i) { return double3(toClip.m[a][i], toClip.m[b][i], toClip.m[c][i]); };
@@ -233,12 +233,19 @@ MeshEdges::Sides MeshEdges::SidesIn(const Matrix4<double>& toClip) const {
     const double distance = -minor(0, 1, 2);
     // Of the angle between a face and the line of sight: less is rounding, and looks like none.
     constexpr double edgeOn = 1e-3;
+    const Matrix4<double> back = toWorld.Inverse();
+    const double3 axes[] = {{back.m[0][0], back.m[0][1], back.m[0][2]},
+                            {back.m[1][0], back.m[1][1], back.m[1][2]},
+                            {back.m[2][0], back.m[2][1], back.m[2][2]}};
     Sides sides;
     sides.reserve(mFaces.size());
     for (const Face& face : mFaces) {
         const double3 way = eye - double3(mPlaces[face.Corners[0]]) * distance;
-        const double turn = Dot(double3(face.Normal), way);
-        const bool isSeen = turn * turn > edgeOn * edgeOn * Dot(way, way);
+        const double3 normal(face.Normal),
+            wayThere = toWorld.TransformVector(way),
+            normalThere(Dot(axes[0], normal), Dot(axes[1], normal), Dot(axes[2], normal));
+        const double turn = Dot(normal, way);
+        const bool isSeen = turn * turn > edgeOn * edgeOn * Dot(normalThere, normalThere) * Dot(wayThere, wayThere);
         sides.push_back(static_cast<signed char>(!isSeen ? 0 : turn > 0 ? 1 : -1));
     }
     return sides;

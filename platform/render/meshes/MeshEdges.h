@@ -50,8 +50,9 @@ public:
     };
     /// Of each face: seen from its front, from behind (-1) or edge-on (0).
     using Sides = std::vector<signed char>;
-    /// What a view shows, by its matrix from the mesh to clip space.
-    Sides SidesIn(const Matrix4<double>& toClip) const;
+    /// What a view shows, by its matrix from the mesh to clip space. Angles count as they are in the world: inserts may
+    /// stretch a mesh along one axis.
+    Sides SidesIn(const Matrix4<double>& toWorld, const Matrix4<double>& toClip) const;
     /// The wanted edges by their own colour; 0: without one, as contours are. Those are for views that show these
     /// sides, and have their faces on their right there.
     std::map<std::uint32_t, Lines> Extract(const Wanted&, const Sides&) const;
