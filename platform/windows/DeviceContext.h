@@ -34,6 +34,7 @@ public:
         uint32_t penColor = 0, brushColor = 0x00FFFFFF, textColor = 0;
         bool opaqueText = true;
         bool fillsOverlaps = false; ///< areas are filled wherever a loop winds around, not by the even-odd rule
+        bool areStrokes = false;    ///< areas are parts of lines
         int textAlign = 0;
         LOGFONTW font;
         double textLength = 0; ///< its characters are put so that it has this length; 0: as the font does

@@ -20,12 +20,21 @@ constexpr uint32_t kPaper = 0xFFFFFF;
 
 bool isClear(uint32_t colour) { return colour >> 24 != 0; }
 /// What lies below shines through.
-bool isVeil(const Call& call) { return call.kind == Call::kAreas && isClear(call.state.brushColor); }
+bool isVeil(const Call& call) {
+    return call.kind == Call::kAreas && !call.state.areStrokes && isClear(call.state.brushColor);
+}
 /// Seen through, but too narrow to see something below.
 bool isPale(const Call& call) {
-    return call.kind == Call::kText
-               ? isClear(call.state.textColor)
-               : (call.kind == Call::kLines || call.kind == Call::kPixel) && isClear(call.state.penColor);
+    switch (call.kind) {
+    case Call::kText:
+        return isClear(call.state.textColor);
+    case Call::kAreas:
+        return call.state.areStrokes && isClear(call.state.brushColor);
+    case Call::kPicture:
+        return false;
+    default:
+        return isClear(call.state.penColor);
+    }
 }
 
 struct Box {

@@ -275,6 +275,7 @@ void WmfPage::addSegment(const WmfProjection& projection, double3 from, double3 
             const windows::SavedState saved(m_layers);
             m_layers.state.penWidth = 0;
             m_layers.state.brushColor = m_layers.state.penColor;
+            m_layers.state.areStrokes = true;
             for (const WmfFaces::Polygon& part : polygons)
                 addPolygon(onPage(part), true);
             fillPolygons(HUGE_VAL); // slivers between the faces that hide it are no lines

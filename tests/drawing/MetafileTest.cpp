@@ -16,6 +16,7 @@
 #include "windows/DeviceContextPart.h"
 #include "windows/MemoryDeviceContext.h"
 #include "windows/MetafileDeviceContext.h"
+#include "windows/OpaqueDrawing.h"
 #include "windows/RecordingDeviceContext.h"
 
 #include <gmock/gmock.h>
@@ -626,6 +627,28 @@ TEST_P(MetafileTest, whatLiesBelowShinesThroughAsInTheWindow) {
         EXPECT_LT(missing(frame(), paper.pixels(), 1, 10), 20) << tilt;
         EXPECT_LT(missing(paper.pixels(), frame(), 1, 10), 20) << tilt;
     }
+}
+
+/// Files have no such colours: what shows through an area is drawn again there, but not for each line.
+TEST_P(MetafileTest, nothingIsDrawnAgainBelowLines) {
+    const auto clear = [](auto& traits, auto&) {
+        traits.setTransparency(ZxCmTransparency(0x02000080));
+        traits.setLineWeight(100);
+    };
+    for (double y = 5; y < 100; y += 10)
+        add({}, trueColor(kGreen), script::line({0, y, 0}, {100, y, 0}));
+    add({}, trueColor(kGreen), [](auto&, auto& geometry) { geometry.cylinder({30, 30, 0}, {0, 0, 20}, 15); });
+    add({}, clear, trueColor(kRed), script::line({15, 5, 1}, {15, 95, 1}));
+    view->setView({50, -10, 80}, {50, 50, 0}, {0, 1, 0}, 100, 100, ZxGsView::kParallel);
+    draw();
+    struct Kept : windows::DeviceCalls {
+        using DeviceCalls::m_calls;
+    } kept;
+    windows::RecordingDeviceContext file;
+    paint(page(kSize, kSize), &kept);
+    windows::drawOpaque(kept.m_calls, file);
+    EXPECT_GT(file.calls.size(), 12u);
+    EXPECT_EQ(file.calls.size(), kept.m_calls.size());
 }
 
 TEST_P(MetafileTest, higherLinesCoverLowerOnesAmongWalls) {
