@@ -83,9 +83,11 @@ WmfProjection::WmfProjection(const Matrix4<double>& toWorld, const Matrix4<doubl
     };
     for (const double4& plane : planes)
         m_planes.push_back(inOwnSpace(toWorld, plane));
-    const double4 weight(m_matrix.m[0][3], m_matrix.m[1][3], m_matrix.m[2][3], m_matrix.m[3][3] - 1e-6);
-    if (weight.x != 0 || weight.y != 0 || weight.z != 0)
-        m_planes.push_back(weight);
+    // In perspective the page starts where the window does. Nearer to the eye depths have no limit: beside them, no face
+    // would lie before another.
+    const auto& m = m_matrix.m;
+    if (m[0][3] != 0 || m[1][3] != 0 || m[2][3] != 0)
+        m_planes.emplace_back(m[0][2], m[1][2], m[2][2], m[3][2]);
 }
 
 WmfProjection WmfProjection::within(std::span<const double4> planes) const {

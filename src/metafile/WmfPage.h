@@ -12,7 +12,7 @@
 #include <vector>
 
 /// From the space in which geometry lies to the page, leaving out what is cut away on the way: by clipping planes, and
-/// what lies behind the eye.
+/// what is nearer to the eye than the window shows.
 class WmfProjection {
 public:
     using Point = VYR::Objects::double3;

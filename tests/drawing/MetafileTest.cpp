@@ -727,6 +727,22 @@ TEST_P(MetafileTest, linesWithoutEndStayBeforeTheEyeAndBehindBodies) {
     EXPECT_LT(missing(paper.pixels(), frame(), 1), 5);
 }
 
+TEST_P(MetafileTest, bodiesHideWhatIsBehindThemOnAFloorThatRunsPastTheEye) {
+    add({}, trueColor(0x404040), [](auto&, auto& geometry) {
+        geometry.box({0, -100, -5}, {100, 0, 0}, {0, 300, 0}, {0, 0, 5});
+    });
+    add({}, trueColor(0x808000), [](auto&, auto& geometry) {
+        geometry.box({30, 30, 0}, {40, 0, 0}, {0, 40, 0}, {0, 0, 40});
+    });
+    add({}, trueColor(kRed), script::line({10, 90, 10}, {90, 90, 10}));
+    view->setView({50, -40, 30}, {50, 50, 15}, {0, 0, 1}, 120, 120, ZxGsView::kPerspective);
+    draw();
+    windows::MemoryDeviceContext paper(kSize, kSize);
+    paint(page(kSize, kSize), &paper);
+    EXPECT_LT(missing(frame(), paper.pixels(), 1), 5);
+    EXPECT_LT(missing(paper.pixels(), frame(), 1), 5);
+}
+
 TEST_P(MetafileTest, gradientsRunAsInTheWindow) {
     for (uint32_t type = 0; type < 9; ++type)
         add({}, [type](auto& traits, auto& geometry) {
