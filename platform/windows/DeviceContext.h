@@ -17,6 +17,7 @@ struct Bitmap {
     int width = 0, height = 0, bitsPerPixel = 24, rowBytes = 0;
     bool topDown = false;
     const uint8_t* bits = nullptr;
+    bool isClear = false; ///< what lies below shines through, as alpha says; else alpha means nothing
 };
 
 /// Drawing surface. Colours are 0xTTBBGGRR, where T tells how much of what lies below shines through: mostly nothing.

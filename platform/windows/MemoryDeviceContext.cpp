@@ -188,6 +188,7 @@ void MemoryDeviceContext::StretchDIBits(int x, int y, int width, int height, int
     const int bytes = bitmap.bitsPerPixel / 8;
     if (!bitmap.bits || (bytes != 3 && bytes != 4) || width == 0 || height == 0)
         return;
+    beginThing();
     const int64_t columns = std::abs(int64_t(width)), rows = std::abs(int64_t(height));
     const int64_t left = width < 0 ? int64_t(x) + width + 1 : x, top = height < 0 ? int64_t(y) + height + 1 : y;
     for (int64_t row = std::max<int64_t>(0, -top); row < rows && top + row < m_height; ++row)
@@ -200,8 +201,9 @@ void MemoryDeviceContext::StretchDIBits(int x, int y, int width, int height, int
                 continue;
             const int64_t stored = bitmap.topDown ? fromY : bitmap.height - 1 - fromY;
             const uint8_t* pixel = bitmap.bits + stored * bitmap.rowBytes + fromX * bytes;
+            const uint32_t through = bitmap.isClear ? 255u - pixel[3] : 0;
             put(size_t((top + row) * m_width + left + column),
-                uint32_t(pixel[2]) << 16 | uint32_t(pixel[1]) << 8 | pixel[0]);
+                through << 24 | uint32_t(pixel[2]) << 16 | uint32_t(pixel[1]) << 8 | pixel[0]);
         }
 }
 } // namespace windows

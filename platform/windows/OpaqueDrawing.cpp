@@ -1,9 +1,12 @@
 #include "windows/OpaqueDrawing.h"
 
+#include "windows/DeviceContextPart.h"
 #include "windows/DeviceText.h"
+#include "windows/MemoryDeviceContext.h"
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <map>
 #include <polyclipping/clipper.hpp>
 
@@ -343,9 +346,69 @@ void Drawing::draw(size_t number, const Region* region, bool isCut) {
     }
 }
 
+bool isClearPicture(const Call& call) { return call.kind == Call::kPicture && call.bitmap.isClear; }
+
+/// Where nothing lies below.
+Call onPaper(Call picture) {
+    picture.bitmap.isClear = false;
+    for (size_t i = 0; i + 4 <= picture.bits.size(); i += 4)
+        for (size_t part = i; part < i + 3; ++part)
+            picture.bits[part] = uint8_t(255 - (255 - picture.bits[part]) * picture.bits[i + 3] / 255);
+    return picture;
+}
+
+/// With pictures that cover what lies below, and show it where it shone through.
+Calls withoutClearPictures(const Calls& calls) {
+    constexpr int kMostPixels = 1 << 24; // at once
+    Calls all;
+    std::vector<Box> boxes;
+    for (const Call& call : calls) {
+        const Box box = boxOf(call);
+        if (!isClearPicture(call)) {
+            all.push_back(call);
+            boxes.push_back(box);
+            continue;
+        }
+        if (std::ranges::none_of(boxes, [&](const Box& other) { return other.meets(box); })) {
+            all.push_back(onPaper(call));
+            boxes.push_back(box);
+            continue;
+        }
+        const int left = std::max(int(box.left), 0), right = int(box.right) + 1, bottom = int(box.bottom) + 1;
+        const int width = std::max(right - left, 1), most = std::max(kMostPixels / width, 2);
+        const size_t below = all.size();
+        for (int top = std::max(int(box.top), 0); top < bottom; top += most - 1) { // no paper shows between the parts
+            const int height = std::min(most, bottom - top);
+            MemoryDeviceContext together(width, height);
+            together.FillRect(0, 0, width, height, kPaper);
+            DeviceContextPart page(together, -left, -top, right, top + height);
+            const Box part{double(left), double(top), double(right), double(top + height)};
+            for (size_t i = 0; i < below; ++i)
+                if (boxes[i].meets(part))
+                    all[i].draw(page);
+            call.draw(page);
+            Call picture{Call::kPicture,
+                         call.state,
+                         {{left, top}, {width, height}, {0, 0}, {width, height}},
+                         {},
+                         {},
+                         {width, height, 32, width * 4, true},
+                         std::vector<uint8_t>(together.pixels().size() * 4)};
+            std::memcpy(picture.bits.data(), together.pixels().data(), picture.bits.size());
+            all.push_back(std::move(picture));
+            boxes.push_back(part);
+        }
+    }
+    return all;
+}
+
 } // namespace
 
 void drawOpaque(const Calls& calls, DeviceContext& paper) {
+    if (std::ranges::any_of(calls, isClearPicture)) {
+        drawOpaque(withoutClearPictures(calls), paper);
+        return;
+    }
     const std::vector<Region> regions = regionsOf(calls);
     Drawing drawing(calls, paper);
     struct Below { // what a region shows through its veils

@@ -42,15 +42,25 @@ struct ImageDeviceRect {
     }
 };
 
-/// Bytes blue, green, red, rows padded; the top row first.
+/// Bytes blue, green, red, and alpha when it is seen through; rows padded, the top row first.
 struct ImageDib {
     std::vector<uint8_t> bits;
     windows::Bitmap bitmap;
 
-    ImageDib(int width, int height) : bits(size_t(height) * ((size_t(width) * 3 + 3) & ~size_t(3))) {
-        bitmap = {width, height, 24, (width * 3 + 3) & ~3, true, bits.data()};
+    ImageDib(int width, int height, bool isClear) {
+        const int bytes = isClear ? 4 : 3;
+        bitmap = {width, height, bytes * 8, (width * bytes + 3) & ~3, true, nullptr, isClear};
+        bits.resize(size_t(height) * size_t(bitmap.rowBytes));
+        bitmap.bits = bits.data();
     }
-    uint8_t* pixel(int x, int y) { return &bits[size_t(y) * size_t(bitmap.rowBytes) + size_t(x) * 3]; }
+    /// Red first.
+    void put(int x, int y, const uint8_t* pixel) {
+        const int bytes = bitmap.bitsPerPixel / 8;
+        uint8_t* to = &bits[size_t(y) * size_t(bitmap.rowBytes) + size_t(x) * size_t(bytes)];
+        std::reverse_copy(pixel, pixel + 3, to);
+        if (bytes == 4)
+            to[3] = pixel[3];
+    }
 };
 
 /// Of a row of the page: from there to there a part of the picture is seen.
@@ -136,7 +146,7 @@ private:
 } // namespace
 
 void paintPixels(const std::function<const uint8_t*(int, int)>& pixelAt, std::vector<WmfPage::Polygon> polygons,
-                 WmfPage& page) {
+                 WmfPage& page, bool isClear) {
     const int grain = page.grain();
     const double pageWidth = page.width() / grain, pageHeight = page.height() / grain;
     double low = pageHeight, high = 0;
@@ -148,16 +158,33 @@ void paintPixels(const std::function<const uint8_t*(int, int)>& pixelAt, std::ve
         }
     const int top = int(std::max(low, 0.0)), bottom = int(std::min(std::ceil(high), pageHeight));
     const auto rows = visibleRuns(polygons, top, bottom, pageWidth);
+    if (isClear) { // bands would be laid on what is below one by one
+        int left = int(pageWidth), right = 0;
+        for (const std::vector<Run>& runs : rows)
+            if (!runs.empty()) {
+                left = std::min(left, runs.front().first);
+                right = std::max(right, runs.back().second);
+            }
+        if (left >= right)
+            return;
+        ImageDib whole(right - left, bottom - top, true);
+        for (int y = top; y < bottom; ++y)
+            for (const auto& [from, to] : rows[size_t(y - top)])
+                for (int x = from; x < to; ++x)
+                    whole.put(x - left, y - top, pixelAt(x * grain + grain / 2, y * grain + grain / 2));
+        const int width = right - left, height = bottom - top;
+        page.context().StretchDIBits(left * grain, top * grain, width * grain, height * grain, 0, 0, width, height,
+                                     whole.bitmap);
+        return;
+    }
     const auto paintPart = [&](int left, int right, size_t first, size_t last) {
         const int width = right - left, height = int(last - first), y0 = top + int(first);
         if (width <= 0)
             return;
-        ImageDib part(width, height);
+        ImageDib part(width, height, false);
         for (int y = 0; y < height; ++y)
-            for (int x = 0; x < width; ++x) {
-                const uint8_t* pixel = pixelAt((left + x) * grain + grain / 2, (y0 + y) * grain + grain / 2);
-                std::reverse_copy(pixel, pixel + 3, part.pixel(x, y));
-            }
+            for (int x = 0; x < width; ++x)
+                part.put(x, y, pixelAt((left + x) * grain + grain / 2, (y0 + y) * grain + grain / 2));
         page.context().StretchDIBits(left * grain, y0 * grain, width * grain, height * grain, 0, 0, width, height,
                                      part.bitmap);
     };
@@ -204,24 +231,30 @@ static void paintPicture(const WmfPicture& pixels, const Corners& corners, const
                 const ZxGePoint2d at = find(x + 0.5, y + 0.5);
                 return pixel(step(at.x, pixels.width), step(1 - at.y, pixels.height));
             },
-            seen, page);
+            seen, page, pixels.isClear);
         return;
     }
-    ImageDib dib(place.rotated ? pixels.height : pixels.width, place.rotated ? pixels.width : pixels.height);
+    ImageDib dib(place.rotated ? pixels.height : pixels.width, place.rotated ? pixels.width : pixels.height,
+                 pixels.isClear);
     for (int y = 0; y < pixels.height; ++y)
         for (int x = 0; x < pixels.width; ++x)
             // Turned, the picture's left side lies at the corner that it starts from, below.
-            std::reverse_copy(pixel(x, y), pixel(x, y) + 3,
-                              place.rotated ? dib.pixel(pixels.height - 1 - y, pixels.width - 1 - x) : dib.pixel(x, y));
+            if (place.rotated)
+                dib.put(pixels.height - 1 - y, pixels.width - 1 - x, pixel(x, y));
+            else
+                dib.put(x, y, pixel(x, y));
     paintWhole(dib, place, page);
 }
 
-/// Where a picture is clear the paper shows, not the colours that happen to stand there.
-static void layOnPaper(WmfPicture& picture) {
-    for (size_t i = 0; i < picture.bytes.size(); i += 4)
-        if (const int alpha = picture.bytes[i + 3]; alpha < 255)
-            for (size_t part = i; part < i + 3; ++part)
-                picture.bytes[part] = uint8_t(255 - (255 - picture.bytes[part]) * alpha / 255);
+/// Its alpha counts when it is a transparent picture, and all of it covers as much as the colour says.
+static void setOpacity(WmfPicture& picture, bool isTransparent, uint32_t colour) {
+    const uint32_t opacity = 255 - (colour >> 24);
+    if (!isTransparent && opacity == 255)
+        return;
+    for (size_t i = 3; i < picture.bytes.size(); i += 4) {
+        picture.bytes[i] = uint8_t((isTransparent ? picture.bytes[i] : 255) * opacity / 255);
+        picture.isClear |= picture.bytes[i] < 255;
+    }
 }
 
 void ZxWmfImage2Node::paint(const WmfNode& node, WmfPage& page) {
@@ -253,8 +286,7 @@ void ZxWmfImage2Node::paint(const WmfNode& node, WmfPage& page) {
     WmfPicture pixels = imagePixels(node.node);
     if (pixels.bytes.empty())
         return;
-    if (model->Attribute() && model->Attribute()->mTransparent)
-        layOnPaper(pixels);
+    setOpacity(pixels, model->Attribute() && model->Attribute()->mTransparent, node.colour);
     paintPicture(pixels, corners, seen, node.projectionOfModel(), page);
 }
 

@@ -103,6 +103,7 @@ struct WmfPicture {
     std::vector<uint8_t> bytes;
     int width = 0, height = 0;
     bool topDown = true;
+    bool isClear = false; ///< what lies below shines through, as alpha says
 };
 
 /// A picture that lies upright on the page, or turned by quarters.
@@ -132,5 +133,6 @@ void paintHiddenEdges(const WmfNode& node, WmfPage& page);
 void addFaces(const WmfNode& node, WmfCovers& covers, std::vector<WmfCovers::Area>& flat);
 
 /// What has no colour of its own for each area: bands of the page's own pixels (red, green, blue) within the polygons.
+/// What is seen through is one picture, whose pixels have alpha, too.
 void paintPixels(const std::function<const uint8_t*(int x, int y)>& pixelAt, std::vector<WmfPage::Polygon> polygons,
-                 WmfPage& page);
+                 WmfPage& page, bool isClear = false);

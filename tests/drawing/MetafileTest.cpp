@@ -617,6 +617,14 @@ TEST_P(MetafileTest, whatLiesBelowShinesThroughAsInTheWindow) {
         add({}, trueColor(kRed), clear, script::polygon({{x, 50, 2}, {x + 25, 50, 2}, {x + 25, 85, 2}, {x, 85, 2}}));
     add({}, trueColor(kBlue), clear, script::polygon({{55, 65, 1}, {90, 65, 1}, {90, 95, 1}, {55, 95, 1}}));
     add({}, trueColor(0), heavy, script::line({50, 98, 2}, {95, 55, 2}));
+    const auto picture = [](const ZxGePoint3d& place, const ZxGeVector3d& u, const ZxGeVector3d& v) {
+        return [=](auto&, auto& geometry) {
+            const uint32_t pixels[] = {0x800000FF, 0xFF0000FF, 0x00FFFFFF, 0x80FF0000};
+            geometry.image(ZxGiImageBGRA32{2, 2, pixels}, place, u, v, 1);
+        };
+    };
+    add({}, picture({5, 5, 3}, {30, 0, 0}, {0, 20, 0}));
+    add({}, picture({40, 62, 3}, {25, 10, 0}, {-10, 25, 0}));
     for (const double tilt : {0.0, 0.6}) {
         view->setView({50, 50 - 100 * std::sin(tilt), 100 * std::cos(tilt)}, {50, 50, 0}, {0, 1, 0}, 100, 100,
                       ZxGsView::kParallel);

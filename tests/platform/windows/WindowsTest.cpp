@@ -129,7 +129,10 @@ TEST(DeviceContext, coloursAreSeenThroughOnAnyPaper) {
             kept.state.opaqueText = false;
             const Point corners[] = {place(), place(), place(), place()};
             const int counts[] = {4};
-            const std::vector<uint8_t> bits(12 * 4, uint8_t(any(0, 255)));
+            std::vector<uint8_t> bits(16 * 4, uint8_t(any(0, 255)));
+            for (size_t alpha = 3; alpha < bits.size(); alpha += 4)
+                bits[alpha] = uint8_t(any(0, 255));
+            const bool isClear = any(0, 1);
             switch (any(0, 4)) {
             case 0:
                 kept.Polyline(corners, 4);
@@ -138,7 +141,8 @@ TEST(DeviceContext, coloursAreSeenThroughOnAnyPaper) {
                 kept.ExtTextOutW(corners[0].x, corners[0].y, 4, L"Hall");
                 break;
             case 2:
-                kept.StretchDIBits(corners[0].x, corners[0].y, 20, -16, 1, 0, 2, 4, {4, 4, 24, 12, false, bits.data()});
+                kept.StretchDIBits(corners[0].x, corners[0].y, 20, -16, 1, 0, 2, 4,
+                                   {4, 4, 32, 16, false, bits.data(), isClear});
                 break;
             default:
                 kept.state.penWidth = DeviceContext::State::kNoPen;
