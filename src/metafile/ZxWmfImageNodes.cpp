@@ -118,17 +118,13 @@ static void paintWhole(const ImageDib& dib, const ImageDeviceRect& place, WmfPag
         page.context().StretchDIBits(x.place, y.place, x.size, y.size, x.from, y.from, x.count, y.count, dib.bitmap);
 }
 
-namespace {
-
-/// From the page back to the picture, however it lies.
-class PictureFinder {
+class WmfPictureFinder {
 public:
-    /// Three corners: where the picture starts, to its right and above.
-    PictureFinder(const double3& start, const double3& right, const double3& above, const WmfProjection& projection) {
+    WmfPictureFinder(const Corners& corners, const WmfProjection& projection) {
         const auto onPage = [&](const double3& p) { return projection.matrix().Transform({p.x, p.y, p.z, 1}); };
-        m_start = onPage(start);
-        m_across = onPage(right) - m_start;
-        m_upwards = onPage(above) - m_start;
+        m_start = onPage(corners[0]);
+        m_across = onPage(corners[1]) - m_start;
+        m_upwards = onPage(corners[3]) - m_start;
     }
     /// From 0 to 1 each way.
     ZxGePoint2d operator()(double x, double y) const {
@@ -142,8 +138,6 @@ public:
 private:
     VYR::Objects::double4 m_start, m_across, m_upwards;
 };
-
-} // namespace
 
 void paintPixels(const std::function<const uint8_t*(int, int)>& pixelAt, std::vector<WmfPage::Polygon> polygons,
                  WmfPage& page, bool isClear) {
@@ -203,13 +197,9 @@ void paintPixels(const std::function<const uint8_t*(int, int)>& pixelAt, std::ve
     }
 }
 
-/// As far as the polygons reach.
-static void paintPicture(const WmfPicture& pixels, const Corners& corners, const std::vector<WmfPage::Polygon>& seen,
-                         const WmfProjection& projection, WmfPage& page) {
-    const auto pixel = [&](int x, int y) {
-        const int row = pixels.topDown ? y : pixels.height - 1 - y;
-        return &pixels.bytes[(size_t(row) * size_t(pixels.width) + size_t(x)) * 4];
-    };
+/// Whether the polygons leave nothing of it out.
+static bool isWhole(const Corners& corners, const std::vector<WmfPage::Polygon>& seen,
+                    const WmfProjection& projection) {
     double area = 0;
     for (const WmfPage::Polygon& polygon : seen) {
         double part = 0;
@@ -221,10 +211,24 @@ static void paintPicture(const WmfPicture& pixels, const Corners& corners, const
     }
     const ZxGeVector2d across = projection.projectPoint(corners[1]) - projection.projectPoint(corners[0]);
     const ZxGeVector2d upwards = projection.projectPoint(corners[3]) - projection.projectPoint(corners[0]);
-    const double whole = std::abs(across.x * upwards.y - across.y * upwards.x);
+    return area >= std::abs(across.x * upwards.y - across.y * upwards.x) * 0.9999;
+}
+
+/// As far as the polygons reach. The corners are those of the whole picture.
+static void paintPicture(const WmfPicture& pixels, const Corners& whole, const std::vector<WmfPage::Polygon>& seen,
+                         const WmfProjection& projection, WmfPage& page) {
+    const auto pixel = [&](int x, int y) {
+        const int row = pixels.topDown ? y : pixels.height - 1 - y;
+        return &pixels.bytes[(size_t(row) * size_t(pixels.width) + size_t(x)) * 4];
+    };
+    const auto at = [&](double across, double upwards) {
+        return whole[0] + (whole[1] - whole[0]) * across + (whole[3] - whole[0]) * upwards;
+    };
+    const ZxGePoint2d low = pixels.low, high = pixels.high;
+    const Corners corners{at(low.x, low.y), at(high.x, low.y), at(high.x, high.y), at(low.x, high.y)};
     const ImageDeviceRect place(corners, projection);
-    if (!place.isUpright || area < whole * 0.9999) {
-        const PictureFinder find(corners[0], corners[1], corners[3], projection);
+    if (!place.isUpright || !isWhole(whole, seen, projection)) {
+        const WmfPictureFinder find(corners, projection);
         const auto step = [](double share, int count) { return std::clamp(int(share * count), 0, count - 1); };
         paintPixels(
             [&](int x, int y) {
@@ -283,11 +287,23 @@ void ZxWmfImage2Node::paint(const WmfNode& node, WmfPage& page) {
     }
     if (std::ranges::all_of(seen, [&](const WmfPage::Polygon& polygon) { return page.isBeside(polygon); }))
         return;
-    WmfPicture pixels = imagePixels(node.node);
+    const WmfProjection projection = node.projectionOfModel();
+    std::vector<WmfPage::Polygon> onPage;
+    for (const WmfPage::Polygon& polygon : seen) {
+        wmfShapes::Polygon part;
+        for (const ZxGePoint2d& p : polygon)
+            part.emplace_back(p.x, p.y, 0);
+        for (const wmfShapes::Side& side : wmfShapes::Rect{0, 0, page.width(), page.height()}.sides())
+            part = wmfShapes::split(part, side).first;
+        onPage.emplace_back();
+        for (const wmfShapes::Place& p : part)
+            onPage.back().emplace_back(p.x, p.y);
+    }
+    WmfPicture pixels = imagePixels(node.node, WmfPictureFinder(corners, projection), onPage);
     if (pixels.bytes.empty())
         return;
     setOpacity(pixels, model->Attribute() && model->Attribute()->mTransparent, node.colour);
-    paintPicture(pixels, corners, seen, node.projectionOfModel(), page);
+    paintPicture(pixels, corners, seen, projection, page);
 }
 
 void ZxWmfGdiNode::paint(const WmfNode& node, WmfPage& page) {
@@ -313,7 +329,8 @@ void ZxWmfGdiNode::paint(const WmfNode& node, WmfPage& page) {
     paintPicture(pixels, corners, page.seenOf(projection, outline).polygons, projection, page);
 }
 
-WmfPicture ZxWmfImage2Node::imagePixels(VYR::Graphics::ARenderNode& node) const {
+WmfPicture ZxWmfImage2Node::imagePixels(VYR::Graphics::ARenderNode& node, const WmfPictureFinder&,
+                                        const std::vector<WmfPage::Polygon>&) const {
     const auto* look = static_cast<ImageNode2<double>&>(node).Model()->Attribute();
     if (!look || !look->Pixels() ||
         (look->Format() != VYR::Devices::kNoFormat && look->Format() != VYR::Devices::kRgba8))
@@ -325,12 +342,39 @@ WmfPicture ZxWmfImage2Node::imagePixels(VYR::Graphics::ARenderNode& node) const 
     return pixels;
 }
 
-WmfPicture ZxWmfRasterImageNode::imagePixels(VYR::Graphics::ARenderNode& node) const {
+WmfPicture ZxWmfRasterImageNode::imagePixels(VYR::Graphics::ARenderNode& node, const WmfPictureFinder& find,
+                                             const std::vector<WmfPage::Polygon>& seen) const {
     VYR::Devices::IImage& source = static_cast<VYR::Tessaro::RasterImageNode<double>&>(node).pixels();
-    WmfPicture pixels{{}, source.Width(), source.Height()};
+    const int width = source.Width(), height = source.Height();
+    const auto at = [&](double x, double y) {
+        const ZxGePoint2d place = find(x, y);
+        return ZxGePoint2d(place.x * width, (1 - place.y) * height);
+    };
+    // Where the page has fewer pixels, one takes the place of so many each way: else thin lines would get lost.
+    double left = width, top = height, right = 0, bottom = 0, fewest = std::max(width, height);
+    for (const WmfPage::Polygon& polygon : seen)
+        for (const ZxGePoint2d& corner : polygon) {
+            const ZxGePoint2d p = at(corner.x, corner.y);
+            for (const ZxGePoint2d& next : {at(corner.x + 1, corner.y), at(corner.x, corner.y + 1)})
+                fewest = std::min(fewest, std::hypot(next.x - p.x, next.y - p.y));
+            left = std::min(left, p.x);
+            right = std::max(right, p.x);
+            top = std::min(top, p.y);
+            bottom = std::max(bottom, p.y);
+        }
+    const int step = std::max(int(fewest + 0.01), 1);
+    const auto start = [&](double from) { return std::max(int(std::floor(from / step)) - 1, 0) * step; };
+    const auto end = [&](double to, int limit) { return std::min((int(std::ceil(to / step)) + 1) * step, limit); };
+    const int offset[] = {start(left), start(top)};
+    const int size[] = {end(right, width) - offset[0], end(bottom, height) - offset[1]};
+    if (size[0] <= 0 || size[1] <= 0)
+        return {};
+    WmfPicture pixels{{}, (size[0] + step - 1) / step, (size[1] + step - 1) / step};
+    pixels.low = {double(offset[0]) / width, 1 - double(offset[1] + size[1]) / height};
+    pixels.high = {double(offset[0] + size[0]) / width, 1 - double(offset[1]) / height};
+    const int target[] = {pixels.width, pixels.height};
     VYR::Devices::ImageDescription description;
-    const int offset[] = {0, 0}, size[] = {pixels.width, pixels.height};
-    const auto memory = source.GetData(description, offset, size, size, VYR::Devices::kRgba8);
+    const auto memory = source.GetData(description, offset, size, target, VYR::Devices::kRgba8);
     const auto* from = memory ? static_cast<const uint8_t*>(memory->Data()) : nullptr;
     if (!from || description.Format != VYR::Devices::kRgba8)
         return {};

@@ -104,7 +104,11 @@ struct WmfPicture {
     int width = 0, height = 0;
     bool topDown = true;
     bool isClear = false; ///< what lies below shines through, as alpha says
+    /// Of the whole picture it is the part between these, from the lower left corner.
+    ZxGePoint2d low{0, 0}, high{1, 1};
 };
+/// From the page back to a picture, however it lies: parts of its width and height, from the lower left corner.
+class WmfPictureFinder;
 
 /// A picture that lies upright on the page, or turned by quarters.
 class ZxWmfImage2Node : public ZxWmfCommonNode {
@@ -113,13 +117,16 @@ public:
     bool knowsStyles() const override { return true; }
 
 protected:
-    virtual WmfPicture imagePixels(VYR::Graphics::ARenderNode& node) const;
+    /// Of what the polygons show, at least.
+    virtual WmfPicture imagePixels(VYR::Graphics::ARenderNode& node, const WmfPictureFinder& find,
+                                   const std::vector<WmfPage::Polygon>& seen) const;
 };
 
-/// The same for pictures of any size.
+/// The same for pictures of any size: what the page shows of them, and as fine as it does.
 class ZxWmfRasterImageNode final : public ZxWmfImage2Node {
 protected:
-    WmfPicture imagePixels(VYR::Graphics::ARenderNode& node) const override;
+    WmfPicture imagePixels(VYR::Graphics::ARenderNode& node, const WmfPictureFinder& find,
+                           const std::vector<WmfPage::Polygon>& seen) const override;
 };
 
 /// The painter for nodes of that class; null when they don't show in metafiles.

@@ -13,6 +13,7 @@
 #include "host/ZxGiTextStyle.h"
 #include "host/ZxGsClientViewInfo.h"
 #include "host/ZxWmfPainter.h"
+#include "support/MaterialTools.h"
 #include "windows/DeviceContextPart.h"
 #include "windows/MemoryDeviceContext.h"
 #include "windows/MetafileDeviceContext.h"
@@ -142,6 +143,30 @@ TEST_P(MetafileTest, clearPartsOfPicturesShowThePaper) {
     paint(page(kSize, kSize), &paper);
     const auto at = [&](int x) { return paper.pixels()[size_t(50 * kSize + x)] & 0xFFFFFF; };
     EXPECT_THAT((std::array{at(15), at(35), at(65), at(85)}), ElementsAre(kBlue, kRed, 0xFFFFFF, kRed));
+}
+
+TEST_P(MetafileTest, scansAreAsFineAsThePageAndKeepTheirThinLines) {
+    constexpr int kPixels = 800, kApart = 100, kWide = 4;
+    std::vector<uint32_t> pixels;
+    for (int i = 0; i < kPixels * kPixels; ++i)
+        pixels.push_back(i % kPixels % kApart < kWide ? 0xFF000000 : 0xFFFFFFFF);
+    const Imvo::Image scan(pixels.data(), pixels.size() * 4, kPixels * 4, {kPixels, kPixels},
+                           std::make_shared<Imvo::RgbModel>(1, 2));
+    addImage(db, std::make_shared<Imvo::Image>(scan), {10, 10, 0}, {80, 0, 0}, {0, 80, 0});
+    for (const int zoom : {1, 5}) {
+        view->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, kSize / zoom, kSize / zoom, ZxGsView::kParallel);
+        draw();
+        windows::MemoryDeviceContext paper(kSize, kSize);
+        paint(page(kSize, kSize), &paper);
+        double ink = 0; // across one line, in pixels
+        for (int x = 50 - 5 * zoom; x < 50 + 5 * zoom; ++x)
+            ink += (255 - double(paper.pixels()[50 * kSize + size_t(x)] & 255)) / 255;
+        EXPECT_NEAR(ink, zoom * kWide * kSize / 1000.0, 0.1 * zoom) << zoom;
+        windows::RecordingDeviceContext calls;
+        paint(page(kSize, kSize), &calls);
+        ASSERT_EQ(calls.calls.size(), 1u);
+        EXPECT_LT(calls.calls[0].bits.size(), 4u * 3 * kSize * kSize) << zoom;
+    }
 }
 
 TEST_P(MetafileTest, holdsWhatChangedSinceTheLastUpdate) {
