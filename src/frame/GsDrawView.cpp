@@ -100,14 +100,13 @@ void GsDrawView::placeCamera() {
     std::array<float, 2> offsets{};
     // A part of the viewport is shown: a smaller field, moved to where the part lies.
     const auto narrow = [&](int low, int high, double& size, float sign) {
-        const float whole = m_viewport[high] - m_viewport[low], part = m_visibleRegion[high] - m_visibleRegion[low];
-        const float scale = part / whole;
-        if (whole == 0 || part == 0 || scale == 1)
+        const float whole = m_viewport[high] - m_viewport[low] + 1; // both ends are pixels of it
+        const float part = m_visibleRegion[high] - m_visibleRegion[low] + 1;
+        if (part <= 0 || part == whole)
             return 0.0f;
         m_outlineOffset[low] = m_viewport[low] - m_visibleRegion[low];
-        size *= double(scale);
-        const float rest = sign * (1 / scale - 1);
-        return (sign * (whole - part) / part + rest) / (whole - part) * m_outlineOffset[low] + rest;
+        size *= double(part) / whole;
+        return sign * (whole - part + 2 * m_outlineOffset[low]) / part;
     };
     if (m_viewport != m_visibleRegion) {
         field.fitToPixels(); // those of the whole viewport

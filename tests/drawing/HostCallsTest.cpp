@@ -346,7 +346,7 @@ TEST_P(HostCalls, picturesMayBeLargerThanAnyFrame) {
         const auto* row = reinterpret_cast<const uint32_t*>(picture->pixelData() + 2 * picture->bytesPerRow());
         for (const int x : {600, 7799, 8200, 15999})
             EXPECT_EQ(row[x - start] & 0xFFFFFF, kGreen) << x;
-        for (const int x : {7801, 8191, 8192, 8198})
+        for (const int x : {7800, 8191, 8192, 8199})
             EXPECT_EQ(row[x - start] & 0xFFFFFF, kBlue) << x;
         EXPECT_EQ(row[16000 - start] & 0xFFFFFF, kRed);
     }

@@ -128,8 +128,8 @@ TEST(DrawCamera, SeesAllDepthsOfThePartThatItShows) {
 TEST(DrawView, ShowsAPartOfItsPicture) {
     DrawFixture draw;
     draw.device->setSize(100, 100);
-    draw.view->setViewport({0, 0, 60, 60});
-    draw.view->setVisibleRegion({0, 0, 30, 60});
+    draw.view->setViewport({0, 1, 59, 60}); // both ends belong to it, and rows count from 1
+    draw.view->setVisibleRegion({0, 1, 29, 60});
     GsDrawCameraGeometry geometry;
     geometry.perspective = false;
     geometry.eye = {0, 0, 5};
