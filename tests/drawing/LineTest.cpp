@@ -630,6 +630,19 @@ TEST_P(Lines, dotsStayDotsAtEveryZoom) {
     EXPECT_LE(dotsAt(10), 2);
 }
 
+TEST_P(Lines, longLinesHaveTheirDashesAndNoneThatNobodySees) {
+    add({{{-50000, 50}}, {{50000, 50}}}, db.addLinetype(L"FINE", {1, -1})->objectId(), false);
+    const auto seenWith = [&](double unitsAPixel) {
+        const double size = kSize * unitsAPixel;
+        view->setView({50, 50.01, 100}, {50, 50.01, 0}, {0, 1, 0}, size, size, ZxGsView::kParallel);
+        draw();
+        return count(0, 45, 99, 55);
+    };
+    EXPECT_NEAR(seenWith(0.1), 50, 5);
+    for (const double pixel : {1.97, 2.0, 4.45}) // else it would be gone, or have dashes ten times as long
+        EXPECT_EQ(seenWith(pixel), kSize) << pixel;
+}
+
 TEST_P(Lines, linetypesThatAreEditedShowTheirNewDashes) {
     add({{{10.5, 10.5}}, {{90.5, 10.5}}}, dashed->objectId(), false);
     draw();

@@ -460,6 +460,21 @@ TEST_P(MetafileTest, linesHaveTheirWeightOnFinerPaper) {
     EXPECT_THAT(widths(), ElementsAre(0, 3, 7, 12)) << "thin ones on the screen, too";
 }
 
+TEST_P(MetafileTest, linetypesAreAsFineAsThePaper) {
+    ZxDbLinetypeTableRecord* ticks = db.addLinetype(L"TICKS", {1});
+    ticks->addSymbol(-1, ticks->objectId(), {L"", 1, {{{0, 0}, {0, 1}}}});
+    view->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, 2 * kSize, 2 * kSize, ZxGsView::kParallel);
+    for (const ZxDbObjectId type : {db.addLinetype(L"DASHED", {1, -1})->objectId(), ticks->objectId()}) {
+        ZxGiDrawable* line = add({}, script::linetype(type), script::line({0, 50, 0}, {100, 50, 0}));
+        draw();
+        for (const int finer : {1, 8}) {
+            windows::RecordingDeviceContext paper;
+            paint(page(kSize * finer, kSize * finer), &paper, line);
+            EXPECT_EQ(paper.calls.size() >= 50, finer > 1) << paper.calls.size();
+        }
+    }
+}
+
 /// There faces rise towards the eye on both sides of the pen.
 TEST_P(MetafileTest, edgesInInnerCornersAreWholeOnFinerPaper) {
     add({}, script::shell({{10, 60, 0},

@@ -76,6 +76,12 @@ bool LooksWhole(const std::vector<Mark>& marks, double period, double grain) {
 
 int AddCoarserPatterns(std::vector<Pattern>& patterns, double period) {
     const Pattern whole = patterns.front();
+    if (whole.Symbols.empty()) {
+        // Dashes that follow each other within a grain or two would vanish, or look like longer ones.
+        const double step = period / static_cast<double>(whole.Marks.size());
+        patterns.push_back({});
+        return static_cast<int>(std::lround(std::log2(step / 1.75))) - 1;
+    }
     double height = 0;
     for (const Symbol& symbol : whole.Symbols)
         height = std::max(height, HeightOf(symbol));

@@ -1,5 +1,4 @@
-// How a pattern with symbols looks from afar: with fewer strokes, then with dots in place of its symbols, then as a
-// line without gaps.
+// How a pattern looks from afar: as a line without gaps. Before that its symbols have fewer strokes, and then are dots.
 #pragma once
 
 #include "render/lines/LineStyle.h"

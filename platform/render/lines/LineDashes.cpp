@@ -54,8 +54,8 @@ void LineDashes::LayAlong(std::span<const double3> points, double distance) {
     for (std::size_t i = 1; i < points.size(); ++i)
         mLengths.push_back(mLengths.back() + Measure(points[i] - points[i - 1]));
     mLength = mLengths.back();
-    // A pattern too fine to be seen is a plain line.
-    constexpr double kMostPeriods = 20'000, kMostPoints = 200 * kMostPeriods;
+    // A pattern that takes too much memory is a plain line, as one too fine to be seen.
+    constexpr double kMostPeriods = 200'000, kMostPoints = 20 * kMostPeriods;
     const double periods = mLength / period, count = (periods + 1) * static_cast<double>(pattern.PointCount());
     if (!(mLength > 0) || pattern.IsEmpty() || periods > kMostPeriods || count > std::min(kMostPoints, mRoom)) {
         Copy(points);

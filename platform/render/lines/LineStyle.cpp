@@ -37,7 +37,7 @@ std::size_t LineStyle::Pattern::PointCount() const {
 
 LineStyle::LineStyle(Pattern pattern, double period, ESymbolWrapMode mode, bool screen)
     : mSeen{std::move(pattern)}, mPeriod(period), mMode(mode), mScreen(screen) {
-    if (screen || Whole().Symbols.empty())
+    if (screen || Whole().IsEmpty() || !(period > 0) || !std::isfinite(period))
         return;
     for (const Symbol& symbol : Whole().Symbols)
         for (const Mark& stroke : symbol.Strokes)

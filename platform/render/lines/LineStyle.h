@@ -51,10 +51,9 @@ class LineStyle : public ARefCounted {
     /// How far symbols show beside the line.
     double Reach() const { return mReach; }
 
-    /// Symbols are drawn with fewer strokes where nobody sees anything smaller than a grain. Grains are powers of two
-    /// of the pattern's unit.
+    /// As it looks where nobody sees anything smaller than a grain. Grains are powers of two of the pattern's unit.
     const Pattern& Seen(int grain) const;
-    /// The patterns differ between these grains. Equal: it has no symbols.
+    /// The patterns differ between these grains. Equal: it always looks the same.
     int FinestGrain() const { return mFinest; }
     int CoarsestGrain() const { return mFinest + static_cast<int>(mSeen.size()) - 1; }
 

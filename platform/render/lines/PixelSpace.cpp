@@ -1,7 +1,7 @@
 #include "render/lines/PixelSpace.h"
 
-#include "render/meshes/CoarserMeshes.h"
 #include "render/scene/AttributeLODList.h"
+#include "render/scene/ViewFrustum.h"
 
 namespace VYR::Graphics {
 
@@ -10,18 +10,12 @@ double GrainSeen(const StyleGraphContext& context) {
     AttributeLODList* attributes = node ? node->Attributes() : nullptr;
     if (!context.Context || !attributes)
         return 0;
-    // Nearest to the eye.
-    const auto& m = context.Context->ExactViewProjection().m;
-    double depth = m[3][3];
-    if (m[0][3] != 0 || m[1][3] != 0 || m[2][3] != 0) {
-        const SBox3 box = context.State->PlacedBox();
-        for (int axis = 0; axis < 3; ++axis)
-            depth += std::min(m[axis][3] * box.mMin[axis], m[axis][3] * box.mMax[axis]);
-    }
     const CacheContainer* raw = attributes->GetClosestCacheContainer(
         context.State->DataID(), AttributeLODList::UnstylizedID, context.State->Level());
     const SharedMatrix* own = raw && raw->Count() > 0 && raw->Item(0) ? raw->Item(0)->WorldMatrix() : nullptr;
-    return Devices::PixelSizeAt(depth, ToClip(context, own), context.Context->Viewport());
+    const SBox3 box = context.State->PlacedBox();
+    const double pixels = ViewFrustum::OfPicture(*context.Context, box).MostPixels(box, ScaleOf(ToWorld(context, own)));
+    return pixels > 0 ? 1 / pixels : 0;
 }
 
 } // namespace VYR::Graphics
