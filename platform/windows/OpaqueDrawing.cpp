@@ -52,6 +52,9 @@ struct Box {
     bool meets(const Box& other) const {
         return left <= other.right && right >= other.left && top <= other.bottom && bottom >= other.top;
     }
+    bool holds(const Box& other) const {
+        return left <= other.left && right >= other.right && top <= other.top && bottom >= other.bottom;
+    }
     Box widened(double by) const { return {left - by, top - by, right + by, bottom + by}; }
 };
 
@@ -398,6 +401,21 @@ Calls withoutClearPictures(const Calls& calls) {
             all.push_back(std::move(picture));
             boxes.push_back(part);
         }
+        if (call.state.clip)
+            continue;
+        // What it covers altogether needn't be drawn: photographs often lie on each other.
+        const Box covered{double(left), std::max(std::floor(box.top), 0.0), double(right), double(bottom)};
+        size_t kept = 0;
+        for (size_t i = 0; i < all.size(); ++i)
+            if (i >= below || !covered.holds(boxes[i])) {
+                if (kept < i) {
+                    all[kept] = std::move(all[i]);
+                    boxes[kept] = boxes[i];
+                }
+                ++kept;
+            }
+        all.erase(all.begin() + ptrdiff_t(kept), all.end());
+        boxes.resize(kept);
     }
     return all;
 }
