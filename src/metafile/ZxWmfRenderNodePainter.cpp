@@ -118,6 +118,8 @@ public:
     }
 
 private:
+    static constexpr uint32_t kPaper = 0xFFFFFF;
+
     /// Calls f(node, painter) for all that show below a node.
     template <typename F>
     void forEachNode(ARenderNode& node, const TraversalState::Inherited* above, const std::vector<int32_t>& segments,
@@ -149,8 +151,10 @@ private:
         const float4 color = colorOfNode(node, &m_pane);
         m_context->ExtraColorAndAlpha(color);
         WmfNode found{node, *m_context, *state, m_worldToPage, planes, m_output.parameters, segments};
-        found.colour = found.onPaper(toGdi(color));
-        found.facesAreBackground = hasBackgroundColor(node);
+        const bool isBackground = hasBackgroundColor(node);
+        found.colour = isBackground ? withOpacity(kPaper, color.w) : found.onPaper(toGdi(color));
+        // Where the page shows other views they aren't hidden, but covered.
+        found.facesAreBackground = isBackground && !m_output.drawView.isTransparent();
         found.hasFaces = painter->hasFaces();
         found.order = m_order;
         found.weights = &m_weights;

@@ -922,12 +922,18 @@ TEST_P(MetafileTest, viewsKeepTheirOutline) {
 TEST_P(MetafileTest, sheetsLieOverTheirViewports) {
     add({}, trueColor(kRed), rectangle(-50, -50, 150, 150), trueColor(kBlue), script::line({0, 0, 0}, {100, 100, 0}));
     auto note = std::make_unique<Entity>();
-    note->world = {trueColor(kGreen), rectangle(10, 40, 50, 50), script::line({5, 95, 0}, {95, 15, 0})};
+    ZxGiVisualStyle mask;
+    mask.setTrait(Style::kFaceColors, Style::kBackgroundColor);
+    note->world = {trueColor(kGreen), rectangle(10, 40, 50, 50), script::line({5, 95, 0}, {95, 15, 0}),
+                   [=](auto& traits, auto&) { GetQorInternalServicesInstance()->copyVisualStyle(&traits, mask); },
+                   rectangle(20, 22, 40, 36)};
     db.addEntity(std::move(note), {}, db.paperSpace());
     auto zone = std::make_unique<Entity>();
     zone->world = {trueColor(kBlue), rectangle(60, 30, 99, 80)};
     zone->setTransparency(ZxCmTransparency(0x02000080));
     db.addEntity(std::move(zone), {}, db.paperSpace());
+    constexpr uint32_t kWhite = 0xFFFFFF;
+    device->setBackgroundColor(0xFF000000 | kWhite);
     const ZxGsDCRect viewport{30, 20, 89, 69};
     view->setViewport(viewport);
     const ZxGsDCPoint outline[] = {{30, 20}, {89, 20}, {89, 60}, {30, 69}};
@@ -948,9 +954,11 @@ TEST_P(MetafileTest, sheetsLieOverTheirViewports) {
     EXPECT_EQ(pixel(45, 45), kGreen) << "over the plan";
     EXPECT_EQ(pixel(80, 25), kRed);
     EXPECT_EQ(pixel(80, 40) & 0xFF00FF, 0x7F0080u) << "through the zone";
-    EXPECT_EQ(pixel(20, 60), kBackground);
+    EXPECT_EQ(pixel(20, 60), kWhite);
+    EXPECT_EQ(pixel(35, 30), kWhite) << "masked";
 
     windows::MemoryDeviceContext paper(kSize, kSize);
+    paper.FillRect(0, 0, kSize, kSize, kWhite);
     constexpr int kWidth = 60, kHeight = 50;
     windows::DeviceContextPart place(paper, viewport.left, kSize - 1 - viewport.top, kWidth, kHeight);
     paint(page(kWidth, kHeight), &place);
