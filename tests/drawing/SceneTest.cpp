@@ -467,6 +467,24 @@ TEST_P(Scene, sketchedEdgesAreNotHiddenByTheirOwnFaces) {
     EXPECT_EQ(gaps, 0);
 }
 
+TEST_P(Scene, sketchedOutlinesOfRoundBodiesAreWhole) {
+    ZxGiVisualStyle style(8);
+    style.setTrait(Style::kEdges, Style::kFacetEdges);
+    style.setTrait(Style::kCreaseAngle, 60.0);
+    style.setTrait(Style::kEdgeDisplay, Style::kSilhouettes);
+    style.setTrait(Style::kSilhouetteWidth, 2);
+    style.setTrait(Style::kSilhouetteColor, ZxCmColor(0, 0, 255));
+    style.setTrait(Style::kEdgeModifiers, Style::kWiggles);
+    style.setTrait(Style::kEdgeWiggle, 2);
+    view->setVisualStyle(style);
+    add({}, trueColor(kRed), [](auto&, auto& geometry) { geometry.sphere({50, 50, 0}, 35); });
+    draw();
+    int gaps = 0;
+    for (int x = 30; x < 70; ++x)
+        gaps += (count(kBlue, x, 5, x, 30) == 0) + (count(kBlue, x, 70, x, 95) == 0);
+    EXPECT_LE(gaps, 2);
+}
+
 TEST_P(Scene, obscuredSilhouettesFollowTheCamera) {
     ZxGiVisualStyle style(8);
     style.setTrait(Style::kEdges, Style::kFacetEdges);

@@ -14,6 +14,7 @@
 #include "render/device/IRenderEffect.h"
 #include "render/geometry/Matrix4.h"
 #include "render/lines/WideLines.h"
+#include "render/meshes/MeshEdges.h"
 #include "render/meshes/MeshMaker.h"
 #include "render/meshes/MeshReader.h"
 #include "render/meshes/SimpleMesh.h"
@@ -145,8 +146,9 @@ AutoPtr<LineBuffer> StylizedLineItem<T>::GenerateLineBuffer() {
 
 template class StylizedLineItem<float>;
 
-/// The same lines, those that go on smoothly from one to the next in one contour.
-static AutoPtr<LineBuffer> JoinSmoothly(const LineBuffer& lines) {
+/// The same lines, those that go on smoothly from one to the next in one contour. Outlines keep their directions, which
+/// tell where the body is.
+static AutoPtr<LineBuffer> JoinSmoothly(const LineBuffer& lines, bool areOutlines) {
     constexpr std::uint32_t none = ~0u;
     constexpr double smooth = -0.7; // cosine between the ways from the joint
     // Two ends for each segment, the other one of an end is its number with the last bit turned.
@@ -185,10 +187,10 @@ static AutoPtr<LineBuffer> JoinSmoothly(const LineBuffer& lines) {
     };
     // Lines beside each other begin on the same side, so that their dashes don't fill each other's gaps.
     for (const std::uint32_t end : order)
-        if (partner[end] == none)
+        if (partner[end] == none && !(areOutlines && end % 2))
             follow(end);
     for (const std::uint32_t end : order) // rings are left
-        follow(end);
+        follow(areOutlines ? end & ~1u : end);
     return joined;
 }
 
@@ -211,8 +213,9 @@ LineBuffer* LineBufferWrapper::Lines() const {
         const AutoPtr<StylizedLineItem<float>> item = new StylizedLineItem<float>(nullptr, nullptr);
         item->RenderGeometry(mSource.Get());
         mLines = item->GenerateLineBuffer();
+        const EdgeTriangles* edges = EdgeTriangles::Of(*mSource);
         if (mLines && mJoins)
-            mLines = JoinSmoothly(*mLines);
+            mLines = JoinSmoothly(*mLines, edges && edges->What() == EdgeTriangles::kOutline);
         mSource->SetRefCountedAttachment(key, mLines.Get());
     }
     return mLines.Get();

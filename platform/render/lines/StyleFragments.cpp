@@ -5,6 +5,7 @@
 #include <numbers>
 #include <optional>
 #include <span>
+#include <tuple>
 
 #include "render/device/ADrawContext.h"
 #include "render/device/AVirtualDevice.h"
@@ -513,7 +514,7 @@ public:
     static constexpr const wchar_t* kName = L"WiggleFragment";
     WiggleFragment() {
         for (const wchar_t* name :
-             {L"displacement", L"sketch", L"traceFreq", L"sketchFreq", L"decay", L"lacunarity", L"DPI"})
+             {L"displacement", L"sketch", L"traceFreq", L"sketchFreq", L"decay", L"lacunarity", L"DPI", L"outwards"})
             Add(Intern(name), kFloat, true);
         Add(Intern(L"seed"), kInt, true);
     }
@@ -521,6 +522,8 @@ public:
         constexpr double kMostSteps = 400;
         constexpr double turn = 2 * std::numbers::pi;
         const double swing = Number(L"displacement") / 4, rate = Number(L"traceFreq") / 4;
+        // Round bodies rise steeply beside their outline and would hide what swings over them.
+        const double outwards = Number(L"outwards");
         for (int c = 0; c <= lines.CurrentContour(); ++c) {
             const std::span<const double3> points = lines.Contour(c);
             out.Follow(lines, c);
@@ -530,6 +533,9 @@ public:
                 for (std::size_t i = first + 1; i <= last; ++i)
                     total += Length(space.Pixels(points[i] - points[i - 1]));
                 const double phase = static_cast<double>(Chance(points[first] + points[last], 0) & 1023) / 1023;
+                // Lines on each other swing together, whichever way they run.
+                const auto place = [&](std::size_t i) { return std::tie(points[i].x, points[i].y, points[i].z); };
+                const bool isBack = place(last) < place(first);
                 for (std::size_t i = first + 1; i <= last; ++i) {
                     const double3 a = points[i - 1], way = points[i] - a, seen = space.Pixels(way);
                     const double3 side = Normalize(double3(-seen.y, seen.x, 0));
@@ -537,13 +543,15 @@ public:
                     const int steps = static_cast<int>(std::clamp(length * rate * 8, 1.0, kMostSteps));
                     for (int k = 1; k <= steps; ++k) {
                         const double t = static_cast<double>(k) / steps, at = done + length * t;
-                        const double waves = at * rate, fade = std::sin(std::numbers::pi * at / total);
+                        const double waves = (isBack ? total - at : at) * rate;
+                        const double fade = std::sin(std::numbers::pi * at / total);
                         // The ends stay where they are.
                         if ((i == last && k == steps) || !(fade > 0)) {
                             out.LineTo(a + way * t);
                             continue;
                         }
-                        const double away = std::sin(turn * (waves + phase)) + std::sin(turn * 2.3 * waves) / 2;
+                        const double wave = std::sin(turn * (waves + phase)) + std::sin(turn * 2.3 * waves) / 2;
+                        const double away = (isBack ? -wave : wave) - outwards;
                         out.LineTo(a + way * t +
                                    space.Step(side.x * away, side.y * away, kLift) * (swing * std::sqrt(fade)));
                     }

@@ -27,8 +27,9 @@ constexpr size_t kMostGraphs = 512;
 constexpr double kNoCrease = 180.0;
 
 /// What the chain makes as lines, drawn by hand if the style wants that. The inputs are set here and not on the graph,
-/// which may hold several of a kind. Without a colour the brush has that of the lines.
-void addStrokes(GsStyleChain& chain, const GsSketch& sketch, uint32_t color = 0) {
+/// which may hold several of a kind. Without a colour the brush has that of the lines. Outlines of round bodies stay
+/// beside them.
+void addStrokes(GsStyleChain& chain, const GsSketch& sketch, uint32_t color = 0, bool areRoundOutlines = false) {
     const auto set = [](StyleFragment* fragment, const wchar_t* input, float value) {
         if (fragment)
             fragment->Input(Intern(input))->AsFloat(value);
@@ -51,6 +52,7 @@ void addStrokes(GsStyleChain& chain, const GsSketch& sketch, uint32_t color = 0)
         StyleFragment* wiggle = chain.add(L"WiggleFragment");
         set(wiggle, L"displacement", 4.0f * float(sketch.wiggle));
         set(wiggle, L"traceFreq", 0.04f * float(sketch.wiggle + 1));
+        set(wiggle, L"outwards", areRoundOutlines ? 1.5f : 0);
     }
     if (!sketch.brush)
         return;
@@ -211,7 +213,7 @@ void GsEdgeStyleGraphs::addLines(StyleGraph& graph, const Look& look, Lines line
     if (contours)
         sketch.overhang = 0; // silhouettes of round bodies have no corners
     if (!sketch.isPlain())
-        addStrokes(chain, sketch, pen.color);
+        addStrokes(chain, sketch, pen.color, lines == kRoundContours || lines == kContours);
     const AutoPtr<LineStroke> stroke = new LineStroke;
     stroke->LineColor(pen.color);
     stroke->LineWeight(pen.width);
@@ -237,18 +239,20 @@ AutoPtr<StyleGraph> GsEdgeStyleGraphs::make(const Look& look) {
         rest.add(look.faces == Look::kShown ? L"RelayFragment" : L"HiddenFaceFragment");
         rest.appendTo(*graph);
     }
-    if (look.silhouettes && look.halo) { // below the body's own edges
-        if (look.edges && look.crease < kNoCrease) {
+    const auto addContours = [&](bool inParts) {
+        if (inParts && look.edges && look.crease < kNoCrease) {
             addLines(*graph, look, kRoundContours);
             addLines(*graph, look, kSharpContours);
         } else {
             addLines(*graph, look, kContours);
         }
-    }
+    };
+    if (look.silhouettes && look.halo) // below the body's own edges
+        addContours(true);
     if (look.edges)
         addLines(*graph, look, kEdges);
     if (look.silhouettes && !look.halo)
-        addLines(*graph, look, kContours);
+        addContours(look.sketch.wiggle > 0);
     graph->AddKeyword(StyleGraphs::SuperClassID);
     graph->Name(GsName::ExtractEdgesFragment);
     StyleFragment::BuildCacheDependency(graph.Get());
