@@ -215,7 +215,7 @@ LineBuffer* LineBufferWrapper::Lines() const {
         mLines = item->GenerateLineBuffer();
         const EdgeTriangles* edges = EdgeTriangles::Of(*mSource);
         if (mLines && mJoins)
-            mLines = JoinSmoothly(*mLines, edges && edges->What() == EdgeTriangles::kOutline);
+            mLines = JoinSmoothly(*mLines, edges && edges->What() != EdgeTriangles::kEdges);
         mSource->SetRefCountedAttachment(key, mLines.Get());
     }
     return mLines.Get();

@@ -213,7 +213,7 @@ void GsEdgeStyleGraphs::addLines(StyleGraph& graph, const Look& look, Lines line
     if (contours)
         sketch.overhang = 0; // silhouettes of round bodies have no corners
     if (!sketch.isPlain())
-        addStrokes(chain, sketch, pen.color, lines == kRoundContours || lines == kContours);
+        addStrokes(chain, sketch, pen.color, !isGap && (lines == kRoundContours || lines == kContours));
     const AutoPtr<LineStroke> stroke = new LineStroke;
     stroke->LineColor(pen.color);
     stroke->LineWeight(pen.width);
