@@ -168,6 +168,7 @@ VYR::Objects::AutoPtr<SimpleMesh> GsFinerBands::make(const SimpleMesh& coarse, i
                 const float3 over = places[3 - corner] - places[corner];
                 std::memcpy(to + band->Offset, &way, sizeof way);
                 std::memcpy(to + across->Offset, &over, sizeof over);
+                to[across->Offset + 3] = corner == 1 || corner == 2 ? 1.0f : -1.0f;
             }
             finer.AddFloats(own.data(), uint32_t(own.size()));
             for (const uint32_t corner : triangles)

@@ -643,6 +643,19 @@ TEST_P(Lines, longLinesHaveTheirDashesAndNoneThatNobodySees) {
         EXPECT_EQ(seenWith(pixel), kSize) << pixel;
 }
 
+TEST_P(Lines, wideDashesNeverVanish) {
+    ZxDbPolyline band;
+    band.vertices = {{{-5000, 50}, 0, 1, 1}, {{5000, 50}, 0, 1, 1}};
+    DrawingFixture::add({}, [=](auto&, auto& geometry) { geometry.pline(band); })
+        ->setLinetypeId(db.addLinetype(L"FINE", {1, -1})->objectId());
+    for (const double pixel : {2.0, 3.1, 4.45}) {
+        const double size = kSize * pixel;
+        view->setView({50, 50.01, 100}, {50, 50.01, 0}, {0, 1, 0}, size, size, ZxGsView::kParallel);
+        draw();
+        EXPECT_EQ(count(0, 45, 99, 55), kSize) << pixel;
+    }
+}
+
 TEST_P(Lines, linetypesThatAreEditedShowTheirNewDashes) {
     add({{{10.5, 10.5}}, {{90.5, 10.5}}}, dashed->objectId(), false);
     draw();

@@ -11,8 +11,9 @@ namespace VYR::Graphics {
 /// see-through. So it is with wide lines anyway.
 inline constexpr std::uint32_t kCoversOnce = 0x1000;
 
-/// Vertex fields of bands that have a width of their own: the direction and half the least width in pixels (four
-/// floats), and the way to the band's other side (three floats). The device widens them where they would be narrower.
+/// Vertex fields of bands that have a width of their own: twice the way along the band and half the least width in
+/// pixels, and the way to the band's other side and -1 at its start, 1 at its end (four floats each). The device widens
+/// them where they would be narrower, and lengthens them where they would be shorter than a pixel.
 inline constexpr std::uint32_t kStrokeUsage = 12, kStrokeAcrossUsage = 14;
 
 /// Vertex field of lines that have different pens: the number of their own (a float).

@@ -158,18 +158,18 @@ AutoPtr<SimpleMesh> GrowingAreas(SimpleMesh& mesh) {
     const double3 normal = plane->normal * (plane->normal.z < 0 ? -1.0 : 1.0);
     struct Vertex {
         float4 band; // see kStrokeUsage
-        float3 across;
+        float4 across;
     };
     std::vector<Vertex> vertices(mesh.VertexCount());
     const bool isRead = EachArea(mesh, [&](Area& area) {
         area.Each([&](std::uint32_t vertex, const double3& outwards) {
             const double far = Length(outwards);
             vertices[vertex] = {float4(float3(Cross(outwards, normal)), static_cast<float>(far * area.Least())),
-                                float3(outwards * -area.OwnWidth())};
+                                float4(float3(outwards * -area.OwnWidth()), 0)};
         });
     });
     static const AutoPtr<AVertexFormat> format =
-        FormatCache().Acquire({{3, Graphics::kStrokeUsage, 0, 0}, {2, Graphics::kStrokeAcrossUsage, 4, 0}});
+        FormatCache().Acquire({{3, Graphics::kStrokeUsage, 0, 0}, {3, Graphics::kStrokeAcrossUsage, 4, 0}});
     if (!isRead || vertices.empty())
         return nullptr;
     const auto count = static_cast<std::uint32_t>(vertices.size());

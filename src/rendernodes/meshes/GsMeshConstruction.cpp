@@ -180,7 +180,7 @@ AutoPtr<AVertexFormat> bandFormat(uint32_t bits) {
     const AutoPtr<AVertexFormat> plain = formats.Acquire(bits);
     std::vector<VertexField> fields = plain->Fields();
     fields.emplace_back(3, VYR::Graphics::kStrokeUsage, plain->VertexSize(), 0);
-    fields.emplace_back(2, VYR::Graphics::kStrokeAcrossUsage, plain->VertexSize() + 4, 0);
+    fields.emplace_back(3, VYR::Graphics::kStrokeAcrossUsage, plain->VertexSize() + 4, 0);
     return formats.Acquire(fields);
 }
 

@@ -88,7 +88,8 @@ void writeTriangleVertex(GsMeshDescriptor& base, int32_t index) {
     }
 }
 
-/// Adds what keeps a band visible: its direction, the least half width in pixels, and the way to its other side.
+/// Adds what keeps a band visible: twice the way along it, the least half width in pixels, the way to its other
+/// side, and which end it is.
 void writeBandVertex(GsMeshDescriptor& base, int32_t vertex) {
     auto& d = static_cast<GsFaceMeshDescriptor&>(base);
     d.faceWriter(d, vertex);
@@ -103,6 +104,7 @@ void writeBandVertex(GsMeshDescriptor& base, int32_t vertex) {
     d.builder->appendFloat(corner < 2 ? -0.5f : 0.5f);
     for (int axis = 0; axis < 3; ++axis)
         d.builder->appendFloat(float(at(first + 3 - corner, axis) - at(vertex, axis)));
+    d.builder->appendFloat(corner == 1 || corner == 2 ? 1.0f : -1.0f);
 }
 
 template <unsigned Key>

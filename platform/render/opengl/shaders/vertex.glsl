@@ -45,7 +45,7 @@ flat out vec4 vPlane;
 #endif
 #ifdef BAND
 layout(location = 6) in vec4 inBand; // its direction, and the signed half of its least width in pixels
-layout(location = 8) in vec3 inAcross; // to its other side
+layout(location = 8) in vec4 inAcross; // to its other side; then -1 at its start, 1 at its end
 #endif
 layout(location = AT_CLIP) uniform mat4 uClip;
 layout(location = AT_VIEW) uniform mat4 uView;
@@ -95,22 +95,25 @@ void main() {
 #ifdef BAND
     // It has its own width and grows only by what it lacks. An end behind the eye can't tell: it grows as the other one
     // does, and then lies just before the eye, or the band would spread over the view.
-    vec4 ahead = uClip * vec4(inBand.xyz, 0.0), seen = gl_Position;
+    vec4 ahead = uClip * vec4(0.5 * inBand.xyz, 0.0), seen = gl_Position;
     if (seen.w <= 0.0)
-        seen += 0.5 * sign(ahead.w) * ahead;
+        seen += sign(ahead.w) * ahead;
     vec2 along = (ahead.xy * seen.w - seen.xy * ahead.w) * uWindow.xy;
     if (dot(along, along) > 0.0) {
+        // Nor is it shorter than a pixel: it may be a dash.
+        float size = 0.5 * length(along) / (seen.w * seen.w);
         along = normalize(along);
+        gl_Position.xy += along * inAcross.w * max(1.0 - size, 0.0) / uWindow.xy * gl_Position.w;
         vec2 left = vec2(-along.y, along.x);
         float across = inBand.w;
-        vec4 over = uClip * vec4(inAcross, 0.0);
+        vec4 over = uClip * vec4(inAcross.xyz, 0.0);
         vec2 way = (over.xy * seen.w - seen.xy * over.w) * uWindow.xy * 0.5;
         float width = dot(way, left) / (seen.w * (seen.w + over.w));
         if (abs(width) > 0.01) // else it is seen from its edge
             across = -sign(width) * abs(across);
         across *= max(1.0 - abs(width / (2.0 * inBand.w)), 0.0);
         if (gl_Position.w <= 0.0 && across != 0.0) {
-            position.xyz += inBand.xyz * ((1e-5 * seen.w - gl_Position.w) / ahead.w);
+            position.xyz += 0.5 * inBand.xyz * ((1e-5 * seen.w - gl_Position.w) / ahead.w);
             gl_Position = uClip * position;
         }
         gl_Position.xy += left * across * 2.0 / uWindow.xy * gl_Position.w;
