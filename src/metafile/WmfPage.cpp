@@ -83,8 +83,8 @@ WmfProjection::WmfProjection(const Matrix4<double>& toWorld, const Matrix4<doubl
     };
     for (const double4& plane : planes)
         m_planes.push_back(inOwnSpace(toWorld, plane));
-    // In perspective the page starts where the window does. Nearer to the eye depths have no limit: beside them, no face
-    // would lie before another.
+    // In perspective the page starts where the window does. Nearer to the eye depths have no limit: beside them, no
+    // face would lie before another.
     const auto& m = m_matrix.m;
     if (m[0][3] != 0 || m[1][3] != 0 || m[2][3] != 0)
         m_planes.emplace_back(m[0][2], m[1][2], m[2][2], m[3][2]);
@@ -110,6 +110,14 @@ double WmfProjection::depthOfPixel(const double3& point) const {
     }
     const double size = Length(across);
     return size > 0 ? Length(away) / size : 0;
+}
+bool WmfProjection::isSeenFromFront(const WmfFaces::Place& a, const WmfFaces::Place& b,
+                                    const WmfFaces::Place& c) const {
+    const auto& m = m_matrix.m;
+    const auto column = [&](int i) { return double3(m[0][i], m[1][i], m[2][i]); };
+    const bool isParallel = column(3) == double3();
+    const double turn = Dot(Cross(column(0), column(1)), column(isParallel ? 2 : 3));
+    return ((b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y)) * turn < 0;
 }
 ZxGePoint2d WmfProjection::projectPoint(const double3& point) const {
     const WmfFaces::Place p = place(point);

@@ -30,6 +30,8 @@ public:
     WmfFaces::Place place(const Point& point) const;
     /// How much deeper lies there what is farther from the eye by the size of a pixel.
     double depthOfPixel(const Point& point) const;
+    /// Whether the eye sees the side from which the triangle runs counter-clockwise.
+    bool isSeenFromFront(const WmfFaces::Place& a, const WmfFaces::Place& b, const WmfFaces::Place& c) const;
     bool shows(const Point& point) const;
     /// Whether nothing that lies between the points is cut.
     bool showsAll(std::span<const Point> points) const;

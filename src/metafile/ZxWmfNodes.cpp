@@ -549,6 +549,17 @@ static void addWays(const WmfNode& node, const VYR::Devices::RenderItem& item, c
     });
 }
 
+/// A body whose far sides lie behind its near ones: nothing cuts it open.
+static bool isClosed(const SimpleMesh& mesh, const WmfProjection& projection) {
+    const float* const box = mesh.ModelBox();
+    if (mesh.ClosedSkin() == SimpleMesh::Skin::Open || !box)
+        return false;
+    std::array<double3, 8> corners;
+    for (size_t i = 0; i < corners.size(); ++i)
+        corners[i] = double3(double(box[i & 1 ? 3 : 0]), double(box[i & 2 ? 4 : 1]), double(box[i & 4 ? 5 : 2]));
+    return projection.showsAll(corners);
+}
+
 void addFaces(const WmfNode& node, WmfCovers& covers, std::vector<WmfCovers::Area>& flat) {
     for (const auto& item : node.items()) {
         const auto* mesh = InterfaceOf<SimpleMesh>(item->RenderGeometry());
@@ -575,6 +586,8 @@ void addFaces(const WmfNode& node, WmfCovers& covers, std::vector<WmfCovers::Are
         const std::vector<float4> colors = mayBeClear ? vertexColorsOf(coats[0], *mesh) : std::vector<float4>();
         const uint32_t colour =
             area.isPainted && coats.size() == 1 && !coats[0].takesVertexColors ? coats[0].colour : WmfFaces::kUnpainted;
+        const bool hidesInside = isClosed(*mesh, projection);
+        const bool isClockwise = mesh->ClosedSkin() == SimpleMesh::Skin::Clockwise;
         reader.Triangles(mesh->PrimitiveType(), [&](uint32_t number, uint32_t a, uint32_t b, uint32_t c) {
             const bool isCover = !mayBeClear || !isClear(colors.empty() ? coats[0].colour : toGdi(colors[a]));
             if (!isCover && !isFlat(*mesh))
@@ -584,6 +597,8 @@ void addFaces(const WmfNode& node, WmfCovers& covers, std::vector<WmfCovers::Are
             for (size_t i = 2; i < corners.size(); ++i) {
                 const WmfFaces::Place first = projection.place(corners[0]), second = projection.place(corners[i - 1]),
                                       third = projection.place(corners[i]);
+                if (hidesInside && projection.isSeenFromFront(first, second, third) == isClockwise)
+                    continue;
                 if (isFlat(*mesh))
                     area.triangles.push_back({{first, second, third}, orderOf(node, *mesh, number), colour, isCover});
                 else

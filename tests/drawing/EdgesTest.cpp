@@ -234,7 +234,7 @@ TEST_P(Edges, ofInsertsLookAsThoseOfEachAlone) {
     }
 }
 
-/// Profiles are blocks of unit length, which inserts stretch.
+/// Profiles are blocks of unit length, which inserts stretch, and may mirror.
 TEST_P(Edges, ofStretchedInsertsAreThoseOfTheirSize) {
     constexpr double kHeight = 30, kStretch = 3000;
     const Entity* const whole = add({}, Body{{0, 0, 0}, 50, 30, kHeight, 9}.draw());
@@ -242,7 +242,7 @@ TEST_P(Edges, ofStretchedInsertsAreThoseOfTheirSize) {
     auto unit = std::make_unique<Entity>();
     unit->world = {Body{{0, 0, 0}, 50, 30, kHeight / kStretch, 9}.draw()};
     db.addEntity(std::move(unit), {}, block->objectId());
-    const Entity* const insert = add({}, script::pushTransform(ZxGeMatrix3d::scaling(1, 1, kStretch)),
+    const Entity* const insert = add({}, script::pushTransform(ZxGeMatrix3d::scaling(-1, 1, kStretch)),
                                      script::draw(block), script::popTransform());
     view->setVisualStyle(lineDrawing(Style::kSilhouettes));
     lookFrom({-100, -160, 135}, kSize / 2);
