@@ -233,6 +233,14 @@ KV_Matrix KV_Matrix::allocate(int precision, bool identity) {
 }
 
 void KV_Matrix::multiply(const KV_Matrix& second, KV_Matrix& result) const {
+    // Most places of a scene aren't moved within the one around them: no new record for what is there already.
+    const auto isWhole = [](const KV_Matrix& product, const KV_Matrix& other) {
+        return product && (!other || (other->flags() == 0 && other->precision() <= product->precision()));
+    };
+    if (isWhole(*this, second) || isWhole(second, *this)) {
+        result = isWhole(*this, second) ? KV_Matrix(*this) : KV_Matrix(second);
+        return;
+    }
     Elements a, b, c;
     read(get(), a);
     read(second.get(), b);

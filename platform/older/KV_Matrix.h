@@ -94,7 +94,8 @@ public:
     explicit KV_Matrix(KV_Matrix_Data* data) : KV_Handle(data) {}
     /// 0 single, 1 double; all zero without the flag.
     static KV_Matrix allocate(int precision = 0, bool identity = true);
-    /// result = this x second, a new record; double precision when either operand is. `result` may be an operand.
+    /// result = this x second; double precision when either operand is. `result` may be an operand. Where the other one
+    /// is the identity, an operand's record is the result's, too.
     void multiply(const KV_Matrix& second, KV_Matrix& result) const;
     /// The same matrix in that precision: the same record when it has it already.
     KV_Matrix single() const;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <cstddef>
 #include <cstdint>
 
 /// The library's change counter.
@@ -19,6 +20,10 @@ public:
     virtual ~KV_Shared_Data() = default;
     /// New object of the same class with count 0; null for records that are never copied.
     virtual KV_Shared_Data* copy() const = 0;
+
+    /// From the memory for many small objects.
+    static void* operator new(size_t size);
+    static void operator delete(void* data, size_t size) noexcept;
 
     mutable std::atomic<int32_t> refCount;
     uint64_t changeStamp;

@@ -1,14 +1,16 @@
 #pragma once
 
+#include "common/GsSmallMemory.h"
+
 #include <atomic>
 #include <cstdint>
 
 /// Base of all shared records: an intrusive count that starts at 0; whoever keeps the object holds a reference
 /// (GsPtr) and the last holder deletes it. Any thread.
-class GsRefCounted {
+class GsRefCounted : public GsSmallObject {
 public:
     GsRefCounted() = default;
-    GsRefCounted(const GsRefCounted&) noexcept {}
+    GsRefCounted(const GsRefCounted&) noexcept : GsSmallObject() {}
     GsRefCounted& operator=(const GsRefCounted&) noexcept { return *this; }
     virtual ~GsRefCounted() = default;
 

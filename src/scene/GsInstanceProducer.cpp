@@ -21,7 +21,7 @@ void GsInstanceProducer::resetInstances() {
     const std::unique_ptr<Instances> instances = std::move(m_instances);
     if (!instances)
         return;
-    for (GsInstance* instance : *instances) {
+    for (const auto& [owner, instance] : *instances) {
         instance->owner->unlinkLeaf(instance);
         instance->queueRelease();
     }
@@ -97,26 +97,26 @@ GsInstance* GsInstanceProducer::acquireInstance(GsViewState& view, bool keepStal
     return instance->has(GsInstance::kAttached) ? nullptr : instance;
 }
 
-const GsNodeInstance* GsInstanceProducer::ByOwner::ownerOf(const GsInstance* instance) {
-    return instance->resolvedOwner();
-}
-
 GsInstance* GsInstanceProducer::findInstance(const GsNodeInstance* owner) const {
-    const auto found = instances().lower_bound(owner);
-    return found != instances().end() && (*found)->resolvedOwner() == owner ? *found : nullptr;
+    // Most are drawn in a new place, and a block's parts have very many.
+    if (!owner->has(GsNodeInstance::kHasLeaves | GsNodeInstance::kGrouped))
+        return nullptr;
+    const auto found = instances().find(owner);
+    return found != instances().end() ? found->second : nullptr;
 }
 
 void GsInstanceProducer::insertInstance(GsInstance* instance) {
     if (!m_instances)
         m_instances = std::make_unique<Instances>();
-    m_instances->insert(instance);
+    m_instances->emplace_hint(m_instances->end(), instance->resolvedOwner(), instance);
 }
 
 void GsInstanceProducer::eraseInstance(const GsInstance* instance) {
     if (!m_instances)
         return;
     const auto [first, last] = m_instances->equal_range(instance->resolvedOwner());
-    if (const auto found = std::find(first, last, instance); found != last)
+    const auto found = std::find_if(first, last, [&](const auto& entry) { return entry.second == instance; });
+    if (found != last)
         m_instances->erase(found);
 }
 

@@ -3,8 +3,9 @@
 #include "scene/GsDrawable.h"
 
 #include <functional>
+#include <map>
 #include <memory>
-#include <set>
+#include <utility>
 
 class GsNodeInstance;
 
@@ -30,18 +31,10 @@ public:
     GsInstance* findInstance(const GsNodeInstance* owner) const;
     void insertInstance(GsInstance* instance);
     void eraseInstance(const GsInstance* instance);
-    /// Orders instances by the address of the node instance that they belong to, whichever group of its leaves they sit
-    /// in: that one may change.
-    struct ByOwner {
-        using is_transparent = void;
-        static const GsNodeInstance* ownerOf(const GsInstance* instance);
-        static const GsNodeInstance* ownerOf(const GsNodeInstance* owner) { return owner; }
-        template <typename A, typename B>
-        bool operator()(const A* a, const B* b) const {
-            return std::less<const GsNodeInstance*>()(ownerOf(a), ownerOf(b));
-        }
-    };
-    using Instances = std::multiset<GsInstance*, ByOwner>;
+    /// Each with the node instance that it belongs to, whichever group of its leaves it sits in: that one may change.
+    using Instances =
+        std::multimap<const GsNodeInstance*, GsInstance*, std::less<>,
+                      VYR::Objects::SmallAllocator<std::pair<const GsNodeInstance* const, GsInstance*>>>;
     const Instances& instances() const noexcept { return m_instances ? *m_instances : kNone; }
 
     /// Faces and text; they share a choice of worlds.

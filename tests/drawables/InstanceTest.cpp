@@ -101,9 +101,9 @@ TEST_F(Instances, keepLeavesAndChildrenInOrder) {
     std::vector<GsInstanceProducer*> producers;
     place->forEachLeaf([&](GsInstance* leaf) { producers.push_back(leaf->producer); });
     EXPECT_EQ(producers, (std::vector<GsInstanceProducer*>{before.get(), after.get()}));
-    EXPECT_EQ(before->findInstance(place), *before->instances().begin());
-    EXPECT_EQ(place->firstChildItem()->leafBefore(), *before->instances().begin());
-    EXPECT_EQ(place->firstChildItem()->leafAfter(), *after->instances().begin());
+    EXPECT_EQ(before->findInstance(place), before->instances().begin()->second);
+    EXPECT_EQ(place->firstChildItem()->leafBefore(), before->instances().begin()->second);
+    EXPECT_EQ(place->firstChildItem()->leafAfter(), after->instances().begin()->second);
 }
 
 TEST_F(Instances, areBuiltOnceAndAgainWhenAttributesChange) {
@@ -144,8 +144,8 @@ TEST_F(Instances, replayIntoTheWorld) {
     traits().pushChildInstance(nodes[0].get());
     line->draw(view);
     traits().popChildInstance();
-    EXPECT_EQ(GsInstance::instanceOfRenderNode((*line->instances().begin())->renderNode.Get()),
-              *line->instances().begin());
+    EXPECT_EQ(GsInstance::instanceOfRenderNode(line->instances().begin()->second->renderNode.Get()),
+              line->instances().begin()->second);
 
     VYR::Objects::AutoPtr<VYR::Graphics::ARenderList> world = new VYR::Graphics::ARenderList();
     World target(world.Get());
@@ -209,7 +209,7 @@ TEST_F(Instances, ofLevelsOfDetailAskForThem) {
     set->levels().draw(view);
     traits().popChildInstance();
     ASSERT_EQ(set->levels().instances().size(), 1u);
-    const GsInstance& instance = **set->levels().instances().begin();
+    const GsInstance& instance = *set->levels().instances().begin()->second;
     EXPECT_TRUE(instance.has(GsInstance::kLevelOfDetail));
     auto* node = VYR::Objects::InterfaceOf<GsLODRenderNode>(instance.renderNode.Get());
     ASSERT_NE(node, nullptr);

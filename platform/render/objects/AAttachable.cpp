@@ -46,6 +46,8 @@ void AAttachable::Put(const Entry& entry) {
         Entry replaced = std::exchange(*old, entry);
         Free(replaced);
     } else {
+        if (mEntries.empty())
+            mEntries.reserve(4); // what most nodes have
         mEntries.push_back(entry);
     }
 }

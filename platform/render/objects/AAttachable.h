@@ -3,6 +3,7 @@
 #pragma once
 
 #include "render/objects/ARefCounted.h"
+#include "render/objects/SmallMemory.h"
 
 #include <cstdint>
 #include <memory>
@@ -60,7 +61,7 @@ private:
     void Put(const Entry& entry);
     static void Free(const Entry& entry);
 
-    std::vector<Entry> mEntries;
+    std::vector<Entry, SmallAllocator<Entry>> mEntries;
 };
 
 } // namespace VYR::Objects

@@ -34,4 +34,19 @@ private:
     static constexpr bool isWatched = __has_feature(address_sanitizer) || __has_feature(thread_sanitizer);
 };
 
+/// For containers of which many objects have one with few elements.
+template <class T>
+struct SmallAllocator {
+    using value_type = T;
+    SmallAllocator() = default;
+    template <class U>
+    SmallAllocator(const SmallAllocator<U>&) noexcept {}
+    T* allocate(size_t count) { return static_cast<T*>(SmallObject::operator new(count * sizeof(T))); }
+    void deallocate(T* elements, size_t count) noexcept { SmallObject::operator delete(elements, count * sizeof(T)); }
+    template <class U>
+    bool operator==(const SmallAllocator<U>&) const noexcept {
+        return true;
+    }
+};
+
 } // namespace VYR::Objects

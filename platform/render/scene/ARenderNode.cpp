@@ -55,16 +55,16 @@ void ARenderNode::WorldMatrix(const Matrix4<double>& matrix, ALocaleStrategy*) {
     ClearFlag(WorldBoxValid);
     if (matrix == Matrix4<double>()) {
         if (mPlace) {
-            MakePlace().HasMatrix = false;
-            mPlace->Matrix = matrix;
+            MakePlace().Turned.reset();
             if (mPlace->Origin == double3())
                 mPlace.reset();
         }
         return;
     }
     Place& place = MakePlace();
-    place.Matrix = matrix;
-    place.HasMatrix = true;
+    if (!place.Turned)
+        place.Turned = std::make_unique<Turn>();
+    place.Turned->Matrix = matrix;
 }
 
 void ARenderNode::WorldMatrix(SharedMatrix* matrix, bool) {
@@ -89,12 +89,12 @@ bool ARenderNode::WorldMatrix(Matrix4<double>& out) const {
     if (!mPlace)
         return false;
     const double3& o = mPlace->Origin;
-    if (!mPlace->HasMatrix) {
+    if (!mPlace->Turned) {
         out = Matrix4<double>();
         out.m[3][0] = o.x, out.m[3][1] = o.y, out.m[3][2] = o.z;
         return true;
     }
-    out = mPlace->Matrix;
+    out = mPlace->Turned->Matrix;
     // A translation by the origin before the matrix changes its last row only.
     for (int c = 0; c < 4; ++c)
         out.m[3][c] += o.x * out.m[0][c] + o.y * out.m[1][c] + o.z * out.m[2][c];
@@ -102,9 +102,9 @@ bool ARenderNode::WorldMatrix(Matrix4<double>& out) const {
 }
 
 bool ARenderNode::WorldMatrixWithoutOrigin(Matrix4<double>& out) const {
-    if (!mPlace || !mPlace->HasMatrix)
+    if (!mPlace || !mPlace->Turned)
         return false;
-    out = mPlace->Matrix;
+    out = mPlace->Turned->Matrix;
     return true;
 }
 

@@ -79,11 +79,13 @@ class ARenderNode : public ARefCounted, public AAttachable, public AFlags, publi
     bool HasNoTransform() const { return !mPlace; }
 
 protected:
-    /// Where the geometry lies; made only when it isn't at home.
-    struct Place {
-        double3 Origin;
+    struct Turn : VYR::Objects::SmallObject {
         Matrix4<double> Matrix;
-        bool HasMatrix = false;
+    };
+    /// Where the geometry lies; made only when it isn't at home.
+    struct Place : VYR::Objects::SmallObject {
+        double3 Origin;
+        std::unique_ptr<Turn> Turned; ///< null for most, which have an origin only
         AutoPtr<SharedMatrix> Single;
     };
     Place& MakePlace();

@@ -21,9 +21,9 @@ bool ChangePacket::UpdateNode() {
         return false;
     const std::uint32_t flags = mFlags;
     bool changed = false;
-    if (mHasMatrix && (flags & Matrix)) {
-        node->WorldMatrix(mMatrix, mStrategy);
-        mHasMatrix = false;
+    if (mMatrix && (flags & Matrix)) {
+        node->WorldMatrix(*mMatrix, mStrategy);
+        mMatrix.reset();
         changed = true;
     }
     if (mHasStyle && (flags & StyleGraphChange)) {
@@ -52,8 +52,8 @@ IChangePacket* ChangePacket::MergeChanges(IChangePacket* other) {
     auto* later = dynamic_cast<ChangePacket*>(other);
     if (!later || later->Node() != Node())
         return nullptr;
-    if (later->mHasMatrix)
-        NewDoubleMatrix(later->mMatrix, later->mStrategy);
+    if (later->mMatrix)
+        NewDoubleMatrix(*later->mMatrix, later->mStrategy);
     if (later->mHasStyle)
         NewStyleGraph(later->mStyle.Get());
     // Of two opposite switches the later one holds.
@@ -70,23 +70,21 @@ IChangePacket* ChangePacket::MergeChanges(IChangePacket* other) {
 }
 
 void ChangePacket::NewDoubleMatrix(const Matrix4<double>& matrix, ALocaleStrategy* strategy) {
-    mMatrix = matrix;
+    mMatrix = std::make_unique<Matrix4<double>>(matrix);
     mStrategy = strategy;
-    mHasMatrix = true;
 }
 void ChangePacket::NewStyleGraph(StyleGraph* style) {
     mStyle = style;
     mHasStyle = true;
 }
-int ChangePacket::ChangeCount() const { return mHasMatrix + mHasStyle; }
+int ChangePacket::ChangeCount() const { return (mMatrix ? 1 : 0) + mHasStyle; }
 ChangePacket* ChangePacket::New() const { return new ChangePacket(Node()); }
 void ChangePacket::Copy(const ChangePacket& other) {
     mFlags = other.mFlags.load();
     mNode = other.mNode;
-    mMatrix = other.mMatrix;
+    mMatrix = other.mMatrix ? std::make_unique<Matrix4<double>>(*other.mMatrix) : nullptr;
     mStrategy = other.mStrategy;
     mStyle = other.mStyle;
-    mHasMatrix = other.mHasMatrix;
     mHasStyle = other.mHasStyle;
 }
 
@@ -210,7 +208,7 @@ template class CurveChangePacket<double>;
 
 namespace {
 
-void Record(ARenderNode* node, std::vector<AutoPtr<ARenderNode>>& list, std::vector<AutoPtr<ARenderNode>>& opposite) {
+void Record(ARenderNode* node, GroupChangePacket::Children& list, GroupChangePacket::Children& opposite) {
     if (!node)
         return;
     const auto is = [node](const AutoPtr<ARenderNode>& entry) { return entry.Get() == node; };

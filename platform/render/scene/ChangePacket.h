@@ -1,10 +1,12 @@
 // The library's change packets: matrix, style and flags of any node, and what items, curves and groups add.
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "render/geometry/Matrix4.h"
 #include "render/objects/AutoPtr.h"
+#include "render/objects/SmallMemory.h"
 #include "render/scene/IChangePacket.h"
 
 namespace VYR::Graphics {
@@ -29,10 +31,10 @@ class ChangePacket : public IChangePacket {
 
 protected:
     AutoPtr<ARenderNode> mNode;
-    Matrix4<double> mMatrix;
+    std::unique_ptr<Matrix4<double>> mMatrix; // few packets have one
     ALocaleStrategy* mStrategy = nullptr;
     AutoPtr<StyleGraph> mStyle;
-    bool mHasMatrix = false, mHasStyle = false;
+    bool mHasStyle = false;
 };
 
 class ItemChangePacket : public ChangePacket {
@@ -88,8 +90,9 @@ class GroupChangePacket : public ChangePacket {
     /// A call cancels a pending opposite one of the same child.
     void ChildToAdd(ARenderNode*);
     void ChildToRemove(ARenderNode*);
-    std::vector<AutoPtr<ARenderNode>>& Added() { return mAdded; }
-    std::vector<AutoPtr<ARenderNode>>& Removed() { return mRemoved; }
+    using Children = std::vector<AutoPtr<ARenderNode>, VYR::Objects::SmallAllocator<AutoPtr<ARenderNode>>>;
+    Children& Added() { return mAdded; }
+    Children& Removed() { return mRemoved; }
     bool UpdateNode() override;
     IChangePacket* MergeChanges(IChangePacket* other) override;
     int ChangeCount() const override;
@@ -97,7 +100,7 @@ class GroupChangePacket : public ChangePacket {
     void Copy(const ChangePacket&) override;
 
 protected:
-    std::vector<AutoPtr<ARenderNode>> mAdded, mRemoved;
+    Children mAdded, mRemoved;
 };
 
 } // namespace VYR::Graphics
