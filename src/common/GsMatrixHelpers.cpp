@@ -19,10 +19,15 @@ KV_Matrix toKvMatrix(const ZxGeMatrix3d& matrix) {
 
 ZxGeMatrix3d copyKvMatrixToGeMatrix(const KV_Matrix& matrix) {
     ZxGeMatrix3d result;
-    if (matrix)
+    const auto copy = [&]<class Data>(const Data& data) {
         for (int row = 0; row < 4; ++row)
             for (int column = 0; column < 4; ++column)
-                result(column, row) = matrix->element(row, column);
+                result(column, row) = data.Data::element(row, column);
+    };
+    if (matrix && matrix->precision())
+        copy(static_cast<const KV_Matrix_Double_Data&>(*matrix.get()));
+    else if (matrix)
+        copy(static_cast<const KV_Matrix_Single_Data&>(*matrix.get()));
     return result;
 }
 

@@ -18,10 +18,10 @@ GsInstanceProducer::~GsInstanceProducer() { resetInstances(); }
 void GsInstanceProducer::accept(GsVisitor& visitor) { visitor.visitDrawable(*this); }
 
 void GsInstanceProducer::resetInstances() {
-    const std::unique_ptr<Instances> instances = std::move(m_instances);
+    const std::unique_ptr<Known> instances = std::move(m_instances);
     if (!instances)
         return;
-    for (const auto& [owner, instance] : *instances) {
+    for (const auto& [owner, instance] : instances->all) {
         instance->owner->unlinkLeaf(instance);
         instance->queueRelease();
     }
@@ -107,17 +107,20 @@ GsInstance* GsInstanceProducer::findInstance(const GsNodeInstance* owner) const 
 
 void GsInstanceProducer::insertInstance(GsInstance* instance) {
     if (!m_instances)
-        m_instances = std::make_unique<Instances>();
-    m_instances->emplace_hint(m_instances->end(), instance->resolvedOwner(), instance);
+        m_instances = std::make_unique<Known>();
+    m_instances->latest = m_instances->all.emplace_hint(m_instances->latest, instance->resolvedOwner(), instance);
 }
 
 void GsInstanceProducer::eraseInstance(const GsInstance* instance) {
     if (!m_instances)
         return;
-    const auto [first, last] = m_instances->equal_range(instance->resolvedOwner());
+    const auto [first, last] = m_instances->all.equal_range(instance->resolvedOwner());
     const auto found = std::find_if(first, last, [&](const auto& entry) { return entry.second == instance; });
-    if (found != last)
-        m_instances->erase(found);
+    if (found == last)
+        return;
+    if (found == m_instances->latest)
+        m_instances->latest = m_instances->all.end();
+    m_instances->all.erase(found);
 }
 
 bool GsInstanceProducer::isFaceOrTextKind(const GsInstanceProducer& producer) {

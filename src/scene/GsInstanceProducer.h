@@ -32,10 +32,9 @@ public:
     void insertInstance(GsInstance* instance);
     void eraseInstance(const GsInstance* instance);
     /// Each with the node instance that it belongs to, whichever group of its leaves it sits in: that one may change.
-    using Instances =
-        std::multimap<const GsNodeInstance*, GsInstance*, std::less<>,
-                      VYR::Objects::SmallAllocator<std::pair<const GsNodeInstance* const, GsInstance*>>>;
-    const Instances& instances() const noexcept { return m_instances ? *m_instances : kNone; }
+    using Instances = std::multimap<const GsNodeInstance*, GsInstance*, std::less<>,
+                                    VYR::Objects::SmallAllocator<std::pair<const GsNodeInstance* const, GsInstance*>>>;
+    const Instances& instances() const noexcept { return m_instances ? m_instances->all : kNone; }
 
     /// Faces and text; they share a choice of worlds.
     static bool isFaceOrTextKind(const GsInstanceProducer& producer);
@@ -47,5 +46,9 @@ protected:
 private:
     static const Instances kNone;
 
-    std::unique_ptr<Instances> m_instances; ///< most small primitives are drawn with others and never have any
+    struct Known {
+        Instances all;
+        Instances::iterator latest = all.end(); ///< the next one mostly belongs beside it
+    };
+    std::unique_ptr<Known> m_instances; ///< most small primitives are drawn with others and never have any
 };

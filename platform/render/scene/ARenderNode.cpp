@@ -14,7 +14,8 @@ namespace {
 SpinMutex theLazyLock;
 } // namespace
 
-ARenderNode::ARenderNode() : mAttributes(new AttributeLODList) {}
+ARenderNode::ARenderNode() : ARenderNode(new AttributeLODList) {}
+ARenderNode::ARenderNode(AttributeLODList* attributes) : mAttributes(attributes) {}
 ARenderNode::~ARenderNode() = default;
 int ARenderNode::CurObjectCount() const { return NetObjectCountImpl<ARenderNode>::mNetObjectCount; }
 

@@ -79,6 +79,9 @@ class ARenderNode : public ARefCounted, public AAttachable, public AFlags, publi
     bool HasNoTransform() const { return !mPlace; }
 
 protected:
+    /// Null for those that have no items of their own.
+    explicit ARenderNode(AttributeLODList* attributes);
+
     struct Turn : VYR::Objects::SmallObject {
         Matrix4<double> Matrix;
     };

@@ -21,7 +21,7 @@ bool AllHavePlaces(IWorldIterator* nodes) {
     return true;
 }
 
-BaseGroupNode::BaseGroupNode() = default;
+BaseGroupNode::BaseGroupNode() : ARenderNode(nullptr) {}
 BaseGroupNode::~BaseGroupNode() = default;
 
 void BaseGroupNode::World(IWorld* world) {
