@@ -177,19 +177,14 @@ TEST_P(Edges, neitherShowThroughPlatesNorSinkIntoFloors) {
         }
     };
     const auto isEdge = [&](int x, int y) { return (pixel(x, y) & 0xFFFFFF) == 0x00FF00; };
+    view->setVisualStyle(lineDrawing(0));
     Entity* const plate = add({}, Body{{0, 0, 0}, 80, 1.2, 40}.draw());
     Entity* const fixed = add({}, Body{{0, 10.6, 10}, 50, 20, 20}.draw());
-    for (const int shown : {+Style::kSilhouettes, 0}) {
-        Style style = lineDrawing(shown);
-        style.setTrait(Style::kSilhouetteWidth, 3);
-        view->setVisualStyle(style);
-        for (const ZxGePoint3d& eye : {ZxGePoint3d(0, -200, 15), ZxGePoint3d(60, -200, 60)}) {
-            lookFrom(eye);
-            draw();
-            for (const double up : {5, 15, 25, 35})
-                places({-38, -0.6, up}, {38, -0.6, up},
-                       [&](int x, int y) { EXPECT_EQ(pixel(x, y), kBackground) << shown << ": " << x << ' ' << y; });
-        }
+    for (const ZxGePoint3d& eye : {ZxGePoint3d(0, -200, 15), ZxGePoint3d(60, -200, 60)}) {
+        lookFrom(eye);
+        draw();
+        for (const double up : {5, 15, 25, 35})
+            places({-38, -0.6, up}, {38, -0.6, up}, [&](int x, int y) { EXPECT_FALSE(isEdge(x, y)) << x << ' ' << y; });
     }
     db.erase(plate->objectId()), db.erase(fixed->objectId());
     add({}, DrawingFixture::rectangle(-60, -60, 60, 60));

@@ -63,11 +63,6 @@ void SeenPlanes::AddAreas(const std::shared_ptr<FlatAreas>& areas) {
         add(mAreas);
 }
 
-double SeenPlanes::BeforeBeside(double width) {
-    constexpr double kMost = 2.5; // pixels
-    return std::clamp(width / 2, kBeforeBodies, kMost) / kBeforeBodies;
-}
-
 SeenPlanes::Ground SeenPlanes::GroundOf(const SBox3& body) {
     constexpr double kBeforeFaces = 0.05;
     int ground = -1, latest = -1;

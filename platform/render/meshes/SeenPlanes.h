@@ -41,9 +41,6 @@ public:
         float4 depth; // of the area; `w` is 2, or 0 for none
     };
     static constexpr double kBeforeFlat = 2; // before the flat things on bodies
-    // Of outlines with so many pixels: half as many, for what lies beside the body may rise there. Farther, and those
-    // of bars would show through the concrete around them.
-    static double BeforeBeside(double width);
     Ground GroundOf(const SBox3& body);
     // Seen from above, where depths are heights, heavy lines on a slope may lie on level ground, too. Depth of such a
     // line: `w` is greater than 1 by as much as it lies before the ground then, and nothing of its width lies deeper

@@ -301,8 +301,6 @@ void GLDevice::DrawCall::FindLook() {
 // What is flat takes its depth from its plane, a little before bodies, which stay where they are. Edges lie in the
 // planes of two faces and other lines in none: they come before both. Pictures of depths take everything as it lies.
 SeenPlanes::Ground GLDevice::DrawCall::Ground(SeenPlanes& planes) const {
-    if (mMesh.EdgeBox() && mWide && mWide->Pen().Beside().value_or(0) < 0)
-        return {SeenPlanes::BeforeBeside(mWide->Pen().WholeWidth()), {}};
     if (!mMesh.EdgeBox() || mWide || mValues.smooth) // heavy ones lie on more than their own faces
         return {SeenPlanes::kBeforeFlat, {}};
     SBox3 box(mMesh.EdgeBox());

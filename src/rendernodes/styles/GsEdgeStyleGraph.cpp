@@ -203,12 +203,12 @@ void GsEdgeStyleGraphs::addLines(StyleGraph& graph, const Look& look, Lines line
     GsStyleChain chain;
     const bool isPart = lines == kRoundContours || lines == kSharpContours;
     if (StyleFragment* edges = addEdges(chain, look.crease, contours, isPart ? lines : 0))
-        // A gap is cut into what lies behind the body, not into the body. An outline covers the heavy edges that it
-        // runs along; it lies before others anyway.
+        // A gap is cut into what lies behind the body, not into the body. An outline covers the edges that it runs
+        // along.
         edges->Input(Intern(L"contourDepthBias"))
-            ->AsFloat(isGap                             ? pen.width / 2
-                      : contours && look.edge.width > 1 ? -std::max(1.0f, look.edge.width / 2)
-                                                        : 0);
+            ->AsFloat(isGap      ? pen.width / 2
+                      : contours ? -std::max(1.0f, look.edge.width / 2)
+                                 : 0);
     GsSketch sketch = look.sketch;
     if (contours)
         sketch.overhang = 0; // silhouettes of round bodies have no corners
