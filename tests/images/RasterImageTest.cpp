@@ -8,6 +8,8 @@
 #include "images/ZxGiImageFill.h"
 #include "imaging/Image.h"
 
+#include <cstring>
+
 namespace {
 
 /// Draws itself through the services, as the host's own images do.
@@ -58,6 +60,19 @@ TEST_P(RasterImages, lieInTheirPlane) {
     EXPECT_EQ(pixel(50, 60), kBlue);
     EXPECT_EQ(pixel(62, 75), 0xFFFFFFu);
     EXPECT_EQ(pixel(36, 60), kBackground);
+}
+
+TEST_P(RasterImages, touchWithoutSeamsSeenAslant) {
+    auto white = std::make_shared<Imvo::Image>(Imvo::Size{10, 10}, std::make_shared<Imvo::RgbModel>(1, 2));
+    std::memset(white->pixelData(), 0xFF, 10 * 10 * 4);
+    for (const double x : {-50, 50})
+        for (const double y : {-50, 50})
+            addImage(white, {x, y, 0}, {100, 0, 0}, {0, 100, 0});
+    view->setView({50, -50, 100}, {50, 50, 0}, {0, 0, 1}, 100, 100, ZxGsView::kParallel);
+    draw();
+    for (int y = 20; y < 80; ++y)
+        for (int x = 20; x < 80; ++x)
+            ASSERT_EQ(pixel(x, y), 0xFFFFFFu) << x << ' ' << y;
 }
 
 TEST_P(RasterImages, showOnlyWhatTheirBoundaryLeaves) {

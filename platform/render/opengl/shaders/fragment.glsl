@@ -656,7 +656,8 @@ void main() {
             vec2 beside = inside + across * (i / many.x - 0.5) + down * (j / many.y - 0.5);
             if (layer == 255 || clamp(beside, vec2(0.0), size) != beside)
                 continue;
-            texel += textureLod(uTiles, vec3(beside / size * pixels / sheet, layer - 1), 0.0);
+            place = clamp(beside / size * pixels, vec2(0.5), max(pixels - 0.5, 0.5));
+            texel += textureLod(uTiles, vec3(place / sheet, layer - 1), 0.0);
             ++count;
         }
     texel /= count;
