@@ -66,9 +66,11 @@ struct ImageDib {
 /// Of a row of the page: from there to there a part of the picture is seen.
 using Run = std::pair<int, int>;
 
-/// The runs of each row that triangles leave of the picture.
+/// The runs of each row that triangles leave of the picture. Faces that hide it have rounded corners: it reaches a
+/// little below them, or the paper would show between both.
 std::vector<std::vector<Run>> visibleRuns(const std::vector<WmfPage::Polygon>& polygons, int top, int bottom,
                                           double width) {
+    constexpr double kRounded = 1.0 / 16;
     std::vector<std::vector<Run>> rows(size_t(std::max(bottom - top, 0)));
     for (int y = top; y < bottom; ++y) {
         std::vector<Run>& runs = rows[size_t(y - top)];
@@ -76,13 +78,15 @@ std::vector<std::vector<Run>> visibleRuns(const std::vector<WmfPage::Polygon>& p
             double left = INFINITY, right = -INFINITY;
             for (size_t i = 0; i < polygon.size(); ++i) {
                 const ZxGePoint2d &a = polygon[i], &b = polygon[(i + 1) % polygon.size()];
-                if ((a.y > y + 0.5) == (b.y > y + 0.5))
+                const auto [low, high] = std::minmax(a.y, b.y);
+                if (low == high || high < y + 0.5 - kRounded || low > y + 0.5 + kRounded)
                     continue;
-                const double x = a.x + (y + 0.5 - a.y) * (b.x - a.x) / (b.y - a.y);
-                left = std::min(left, x);
-                right = std::max(right, x);
+                for (const double side : {-kRounded, kRounded}) {
+                    const double x = a.x + (std::clamp(y + 0.5 + side, low, high) - a.y) * (b.x - a.x) / (b.y - a.y);
+                    left = std::min(left, x);
+                    right = std::max(right, x);
+                }
             }
-            constexpr double kRounded = 1e-6; // neighbours have one side, reckoned twice
             const int from = int(std::clamp(std::ceil(left - 0.5 - kRounded), 0.0, width));
             const int to = int(std::clamp(std::ceil(right - 0.5 + kRounded), 0.0, width));
             if (from < to)

@@ -551,21 +551,31 @@ TEST_P(MetafileTest, bodiesHaveTheLinesThatTheWindowShows) {
 }
 
 TEST_P(MetafileTest, noPaperShowsBetweenBodies) {
-    // Chairs in rows on a floor that fills the page.
-    add({}, trueColor(0x808000), box({-100, -100, -1}, {200, 200, 0}));
+    // Chairs in rows on a floor that fills the page, and houses on a photograph.
+    Entity* floor = add({}, trueColor(0x808000), box({-100, -100, -1}, {200, 200, 0}));
+    Entity* photograph = add({}, [](auto&, auto& geometry) {
+        const uint32_t green = 0xFF00FF00;
+        geometry.image(ZxGiImageBGRA32{1, 1, &green}, {-100, -100, 0}, {300, 0, 0}, {0, 300, 0}, 0);
+    });
     for (int i = 0; i < 100; ++i) {
         const double x = i % 10 * 9.3 + 5, y = i / 10 * 9.1 + 5;
         add({}, trueColor(kRed), box({x, y, 0}, {x + 6.1, y + 5.3, 1}));
     }
     constexpr int kFiner = 4, kWidth = kSize * kFiner;
     constexpr uint32_t kPaper = 0xFF00FF;
-    for (const double turn : {0.0, 0.35, 0.8}) {
-        view->setView({50, 50, 100}, {50, 50, 0}, {std::sin(turn), std::cos(turn), 0}, 100, 100, ZxGsView::kParallel);
-        windows::MemoryDeviceContext paper(kWidth, kWidth);
-        paper.FillRect(0, 0, kWidth, kWidth, kPaper);
-        paint(page(kWidth, kWidth), &paper);
-        EXPECT_EQ(std::ranges::count_if(paper.pixels(), [](uint32_t pixel) { return (pixel & 0xFFFFFF) == kPaper; }), 0)
-            << turn;
+    for (Entity* other : {photograph, floor}) {
+        db.erase(floor->objectId(), other == floor);
+        db.erase(photograph->objectId(), other == photograph);
+        for (const double turn : {0.0, 0.35, 0.8}) {
+            view->setView({50, 50, 100}, {50, 50, 0}, {std::sin(turn), std::cos(turn), 0}, 100, 100,
+                          ZxGsView::kParallel);
+            windows::MemoryDeviceContext paper(kWidth, kWidth);
+            paper.FillRect(0, 0, kWidth, kWidth, kPaper);
+            paint(page(kWidth, kWidth), &paper);
+            EXPECT_EQ(
+                std::ranges::count_if(paper.pixels(), [](uint32_t pixel) { return (pixel & 0xFFFFFF) == kPaper; }), 0)
+                << turn;
+        }
     }
 }
 
