@@ -303,6 +303,31 @@ private:
 
 bool isFlat(const SimpleMesh& mesh) { return mesh.Plane() || mesh.PlanesOfParts(); }
 
+/// The far sides of a closed body lie behind its near ones, unless something cuts it open.
+class HiddenSides {
+public:
+    HiddenSides(const SimpleMesh& mesh, const WmfProjection& projection)
+        : m_projection(projection), m_areThere(isWhole(mesh, projection)),
+          m_areClockwise(mesh.ClosedSkin() == SimpleMesh::Skin::Clockwise) {}
+    bool contains(const WmfFaces::Place& a, const WmfFaces::Place& b, const WmfFaces::Place& c) const {
+        return m_areThere && m_projection.isSeenFromFront(a, b, c) == m_areClockwise;
+    }
+
+private:
+    static bool isWhole(const SimpleMesh& mesh, const WmfProjection& projection) {
+        const float* const box = mesh.ModelBox();
+        if (mesh.ClosedSkin() == SimpleMesh::Skin::Open || !box)
+            return false;
+        std::array<double3, 8> corners;
+        for (size_t i = 0; i < corners.size(); ++i)
+            corners[i] = double3(double(box[i & 1 ? 3 : 0]), double(box[i & 2 ? 4 : 1]), double(box[i & 4 ? 5 : 2]));
+        return projection.showsAll(corners);
+    }
+
+    const WmfProjection& m_projection;
+    const bool m_areThere, m_areClockwise;
+};
+
 /// Of the triangle among all that the node draws, whether all or some of them are painted.
 uint64_t orderOf(const WmfNode& node, const SimpleMesh& mesh, uint32_t triangle) {
     return node.order > 0 ? WmfFaces::orderOf(node.order, mesh.Original(triangle)) : 0;
@@ -342,6 +367,7 @@ void paintMeshTriangles(const SimpleMesh& mesh, const MeshReader& reader, const 
     const double shortest = isFlat(mesh) || !node.hasFaces ? shortestLineOf(node.node, projection) : HUGE_VAL;
     Areas areas(page, isFlat(mesh), shortest), farSides(page, isFlat(mesh), shortest);
     Blends blends(page);
+    const HiddenSides hidden(mesh, projection);
     // Where things of one colour overlap less shines through: each is filled by itself, and so is a body's far side.
     const std::vector<SimpleMesh::Item> none, &items = areClear ? mesh.Items() : none;
     auto next = items.begin();
@@ -353,6 +379,10 @@ void paintMeshTriangles(const SimpleMesh& mesh, const MeshReader& reader, const 
     reader.Triangles(mesh.PrimitiveType(), [&](uint32_t number, uint32_t a, uint32_t b, uint32_t c) {
         const std::vector<double3> corners{double3(reader.Position(a)), double3(reader.Position(b)),
                                            double3(reader.Position(c))};
+        // Rounding would leave some of them beside the body's outline.
+        if (!areClear &&
+            hidden.contains(projection.place(corners[0]), projection.place(corners[1]), projection.place(corners[2])))
+            return true;
         if (next != items.end() && number >= next->first) {
             farSides.fill();
             areas.fill();
@@ -549,17 +579,6 @@ static void addWays(const WmfNode& node, const VYR::Devices::RenderItem& item, c
     });
 }
 
-/// A body whose far sides lie behind its near ones: nothing cuts it open.
-static bool isClosed(const SimpleMesh& mesh, const WmfProjection& projection) {
-    const float* const box = mesh.ModelBox();
-    if (mesh.ClosedSkin() == SimpleMesh::Skin::Open || !box)
-        return false;
-    std::array<double3, 8> corners;
-    for (size_t i = 0; i < corners.size(); ++i)
-        corners[i] = double3(double(box[i & 1 ? 3 : 0]), double(box[i & 2 ? 4 : 1]), double(box[i & 4 ? 5 : 2]));
-    return projection.showsAll(corners);
-}
-
 void addFaces(const WmfNode& node, WmfCovers& covers, std::vector<WmfCovers::Area>& flat) {
     for (const auto& item : node.items()) {
         const auto* mesh = InterfaceOf<SimpleMesh>(item->RenderGeometry());
@@ -586,8 +605,7 @@ void addFaces(const WmfNode& node, WmfCovers& covers, std::vector<WmfCovers::Are
         const std::vector<float4> colors = mayBeClear ? vertexColorsOf(coats[0], *mesh) : std::vector<float4>();
         const uint32_t colour =
             area.isPainted && coats.size() == 1 && !coats[0].takesVertexColors ? coats[0].colour : WmfFaces::kUnpainted;
-        const bool hidesInside = isClosed(*mesh, projection);
-        const bool isClockwise = mesh->ClosedSkin() == SimpleMesh::Skin::Clockwise;
+        const HiddenSides hidden(*mesh, projection);
         reader.Triangles(mesh->PrimitiveType(), [&](uint32_t number, uint32_t a, uint32_t b, uint32_t c) {
             const bool isCover = !mayBeClear || !isClear(colors.empty() ? coats[0].colour : toGdi(colors[a]));
             if (!isCover && !isFlat(*mesh))
@@ -597,7 +615,7 @@ void addFaces(const WmfNode& node, WmfCovers& covers, std::vector<WmfCovers::Are
             for (size_t i = 2; i < corners.size(); ++i) {
                 const WmfFaces::Place first = projection.place(corners[0]), second = projection.place(corners[i - 1]),
                                       third = projection.place(corners[i]);
-                if (hidesInside && projection.isSeenFromFront(first, second, third) == isClockwise)
+                if (hidden.contains(first, second, third))
                     continue;
                 if (isFlat(*mesh))
                     area.triangles.push_back({{first, second, third}, orderOf(node, *mesh, number), colour, isCover});

@@ -579,6 +579,28 @@ TEST_P(MetafileTest, noPaperShowsBetweenBodies) {
     }
 }
 
+TEST_P(MetafileTest, floorsDontShowBesideTheRoofThatHidesThem) {
+    add({}, [](auto&, auto& geometry) {
+        const ZxGePoint3d points[] = {{20, 20, 0}, {80, 20, 0}, {80, 80, 0}, {20, 80, 0}, {50, 50, 20}};
+        const int32_t faces[] = {4, 3, 2, 1, 0, 3, 0, 1, 4, 3, 1, 2, 4, 3, 2, 3, 4, 3, 3, 0, 4};
+        std::array<ZxCmEntityColor, 5> colors;
+        colors.fill(ZxCmEntityColor(0xC2000000 | kRed));
+        colors[0] = ZxCmEntityColor(0xC2000000 | kBlue);
+        ZxGiFaceData data;
+        data.setTrueColors(colors.data());
+        geometry.shell(5, points, int32_t(std::size(faces)), faces, nullptr, &data, nullptr, nullptr, false);
+    });
+    view->setView({50, 50, 100}, {50, 50, 0}, {0.3, 1, 0}, 100, 100, ZxGsView::kParallel);
+    constexpr int kFiner = 4, kWidth = kSize * kFiner;
+    windows::MemoryDeviceContext paper(kWidth, kWidth);
+    paint(page(kWidth, kWidth), &paper);
+    const auto count = [&](uint32_t color) {
+        return double(std::ranges::count_if(paper.pixels(), [=](uint32_t p) { return (p & 0xFFFFFF) == color; }));
+    };
+    EXPECT_NEAR(count(kRed), 60 * 60 * kFiner * kFiner, 60 * kFiner);
+    EXPECT_EQ(count(kBlue), 0);
+}
+
 TEST_P(MetafileTest, hiddenEdgesShowThroughBodiesAndFloors) {
     add({}, trueColor(0x808000), [](auto&, auto& geometry) {
         geometry.box({10, 30, 0}, {80, 0, 0}, {0, 20, 0}, {0, 0, 10});
