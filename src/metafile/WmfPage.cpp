@@ -269,6 +269,10 @@ void WmfPage::addSegment(const WmfProjection& projection, double3 from, double3 
     lay(heightOf(ends));
     // The sides of a heavy line may be seen otherwise than its middle: then it is an area.
     if (const int width = m_layers.state.penWidth; width > 1) {
+        if (m_order > 0 && !isLevel()) { // where it lies on a body, one of its sides is behind that
+            a = a - WmfFaces::Place(0, 0, width / 2.0 * projection.depthOfPixel(from));
+            b = b - WmfFaces::Place(0, 0, width / 2.0 * projection.depthOfPixel(to));
+        }
         // Edges of bodies lie in no plane: in an inner corner faces rise towards the eye on both sides.
         constexpr double kMostSlope = 8;
         const bool isEdge = m_order == 0 && !isOutline;

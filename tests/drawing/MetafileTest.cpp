@@ -514,6 +514,22 @@ TEST_P(MetafileTest, edgesInInnerCornersAreWholeOnFinerPaper) {
     }
 }
 
+/// Half of such a pen lies behind the face.
+TEST_P(MetafileTest, heavyLinesOnBodiesAreWhole) {
+    add({}, trueColor(kBlue), [](auto&, auto& geometry) {
+        geometry.box({10, 20, 0}, {80, 0, 0}, {0, 60, 0}, {0, 0, 40});
+    });
+    add(
+        {}, trueColor(kGreen), [](auto& traits, auto&) { traits.setLineWeight(200); },
+        script::polyline({{20, 20, 10}, {40, 20, 15}, {60, 20, 25}, {80, 20, 30}}));
+    view->setView({70, -60, 100}, {50, 50, 20}, {0, 0, 1}, 100, 100, ZxGsView::kParallel);
+    draw();
+    windows::MemoryDeviceContext paper(kSize, kSize);
+    paint(page(kSize, kSize), &paper);
+    EXPECT_LT(missing(frame(), paper.pixels(), 1), 10);
+    EXPECT_LT(missing(paper.pixels(), frame(), 1), 10);
+}
+
 /// Outlines, gaps beside what lies in front, and lines where bodies meet.
 TEST_P(MetafileTest, bodiesHaveTheLinesThatTheWindowShows) {
     device->setBackgroundColor(0xFFFFFFFF);
