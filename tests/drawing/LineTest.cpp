@@ -193,27 +193,6 @@ TEST_P(Lines, heavyOnesAreCutAsAreasAre) {
     kernel->setGlobalSwitch(0);
 }
 
-/// A seam, a ring or a waterline: its own plane is seen steeply there.
-TEST_P(Lines, levelOnesShowWholeOnBodies) {
-    DrawingFixture::add({}, trueColor(kBlue), [](auto&, auto& geometry) {
-        geometry.box({20, 20, 0}, {60, 0, 0}, {0, 60, 0}, {0, 0, 40});
-    });
-    DrawingFixture::add({}, trueColor(kGreen), script::polyline({{20, 20, 25}, {80, 20, 25}, {80, 80, 25}}));
-    for (const ZxGsView::Projection projection : {ZxGsView::kParallel, ZxGsView::kPerspective}) {
-        view->setView({160, -150, 50}, {50, 50, 20}, {0, 0, 1}, 100, 100, projection);
-        draw();
-        const auto columnOf = [&](const ZxGePoint3d& p) { return int((view->worldToDeviceMatrix() * p).x); };
-        int missing = 0;
-        for (int x = columnOf({20, 20, 25}) + 2; x < columnOf({80, 80, 25}) - 1; ++x) {
-            bool isThere = false;
-            for (int y = 0; y < kSize; ++y)
-                isThere = isThere || pixel(x, y) == kGreen;
-            missing += !isThere;
-        }
-        EXPECT_EQ(missing, 0) << projection;
-    }
-}
-
 /// Their edges, kerbs and feet lie on the ground as well, which must not cover half of them.
 TEST_P(Lines, heavyOnesOfSlopesShowWholeInPlans) {
     GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);

@@ -21,7 +21,6 @@ public:
     BodySteps();
     // All is drawn anew.
     void Clear();
-    bool AreAny() const { return !mBodies.empty(); }
     // Of a mesh with a box, as the matrix places it: from 0 to kMost. The same one drawn twice, or a part of it, has
     // the same twice.
     int Find(const SimpleMesh& mesh, const Matrix4<double>& world, bool isOpened);

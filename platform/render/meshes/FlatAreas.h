@@ -44,10 +44,9 @@ public:
     bool Meet(const SBox3& box, bool isLevel) {
         return Any(Wider(box, kFlat * Length(box.mMax - box.mMin)), !isLevel, [](const Area&) { return true; });
     }
-    // Whether one that is seen lies in that plane and meets the box.
+    // Whether one that is seen lies in that slanting plane and meets the box.
     bool HaveIn(const double3& normal, double distance, const SBox3& box) {
-        const bool isLevel = !IsSlope(normal);
-        return (isLevel || HaveSlopes()) && Any(box, isLevel, [&](const Area& area) {
+        return HaveSlopes() && Any(box, false, [&](const Area& area) {
                    const double away = std::abs(Dot(normal, area.place.middle) - distance);
                    return std::abs(Dot(normal, area.place.normal)) > 1 - 1e-9 &&
                           away <= area.place.rounded + 4 * kFlat * area.place.size && IsDrawn(*area.node);

@@ -120,7 +120,7 @@ bool SeenPlanes::HaveAreasIn(int plane, const FlatPlace& thing, const Matrix4<do
     const double3 half = double3(1, 1, 1) * (placed.size / 2 + placed.rounded);
     const SBox3 box(placed.middle - half, placed.middle + half);
     const Plane& seen = mPlanes[static_cast<std::size_t>(Behind(plane))];
-    return std::ranges::any_of(mAllAreas,
+    return std::ranges::any_of(mAreas,
                                [&](const auto& areas) { return areas->HaveIn(seen.normal, seen.distance, box); });
 }
 

@@ -134,7 +134,6 @@ private:
     void FindPlace();
     SeenPlanes::Ground Ground(SeenPlanes& planes) const; // of lines that lie in no plane
     bool FindPartPlanes(SeenPlanes& planes, float bias);
-    bool LiesOnBody(SeenPlanes& planes, int plane) const;
     void MindRim(SeenPlanes& planes, int plane, const FlatPlace& place, float4& depth);
     float SeenSide() const;
     bool ChooseProgram();
@@ -322,14 +321,11 @@ void GLDevice::DrawCall::FindPlace() {
 
     const float bias = static_cast<float>(mContext.Bias()) * kBiasStep;
     const bool areLines = isPlaced && !isFlat && !mIsBody; // or points
-    const SeenPlanes::Ground ground = areLines ? Ground(*planes) : SeenPlanes::Ground{SeenPlanes::kBeforeFlat, {}};
+    const SeenPlanes::Ground ground = areLines ? Ground(*planes) : SeenPlanes::Ground();
     mPlaneDepth = isFlat ? planes->Depth(plane) : ground.depth;
     mPlaneDepth.z -= bias;
     if (isFlat && mWide)
         MindRim(*planes, plane, *mMesh.Plane(), mPlaneDepth);
-    const bool isAsNear = isFlat && LiesOnBody(*planes, plane);
-    if (isAsNear)
-        mPlaneDepth.w = 2;
     mHasPartPlanes = planes && mMesh.PlanesOfParts() && (mInput->fields & GLShaders::kPlaneField);
     mIsInPlane = mHasPartPlanes ? FindPartPlanes(*planes, bias) : mPlaneDepth.w > 0;
 
@@ -337,7 +333,7 @@ void GLDevice::DrawCall::FindPlace() {
     if (isFlat && !mIsInPlane)
         for (int row = 0; row < 4; ++row)
             placed.m[row][2] = row == 3 ? mPlaneDepth.z : 0;
-    else if (areLines || isAsNear)
+    else if (areLines)
         placed.m[3][2] -= (ground.lift + (mMesh.TypeWord() & kBeforeEdges ? 0.25 : 0)) * planes->Lift();
     mClip = ADevMatrix(placed);
     mDepths = {mValues.ordered ? mContext.DrawOrderZ() : 0, isFlat ? 0 : bias,
@@ -383,15 +379,6 @@ bool GLDevice::DrawCall::FindPartPlanes(SeenPlanes& planes, float bias) {
         haveSlopes = haveSlopes || seen.w > 0;
     }
     return haveSlopes;
-}
-
-// A thin line may lie on a body that slopes otherwise than the line's plane, like a ring on a vase: there the plane is
-// deeper in the pixels beside the line's middle. The line is then at least as near as itself, unless an area of its
-// plane may cover it.
-bool GLDevice::DrawCall::LiesOnBody(SeenPlanes& planes, int plane) const {
-    const BodySteps* const bodies = mGL.Bodies();
-    return !mAreFaces && !mIsBand && !mWide && mPlaneDepth.w > 0 && bodies && bodies->AreAny() &&
-           !planes.HaveAreasIn(plane, *mMesh.Plane(), mWorld);
 }
 
 // Of a heavy line on a slope, in a plan.
