@@ -217,6 +217,28 @@ TEST_P(Looks, linesWhereRoundThingsMeetHaveDashes) {
     }
 }
 
+/// Shelves and the sides between which they stand, seen from the front.
+TEST_P(Looks, hiddenEdgesLeaveTheGapsOfThoseBehindThemFree) {
+    ZxGiVisualStyle style(8);
+    style.setTrait(Style::kEdges, Style::kFacetEdges);
+    style.setTrait(Style::kEdgeDisplay, Style::kHiddenEdges);
+    style.setTrait(Style::kHiddenEdgeColor, ZxCmColor(0, 255, 0));
+    add({}, trueColor(kRed), [](auto&, auto& geometry) {
+        geometry.box({2, 2, 40}, {96, 0, 0}, {0, 96, 0}, {0, 0, 2});
+        for (int i = 0; i < 4; ++i) // their long sides lie on two lines
+            geometry.box({8.0 + 3 * i, 30, 5.0 * i}, {84.0 - 6 * i, 0, 0}, {0, 40, 0}, {0, 0, 3});
+    });
+    const auto seen = [&](int pattern) {
+        style.setTrait(Style::kHiddenEdgePattern, pattern);
+        view->setVisualStyle(style);
+        draw();
+        return count(kGreen);
+    };
+    const int solid = seen(Style::kSolid);
+    EXPECT_GT(solid, 300);
+    EXPECT_NEAR(seen(Style::kDashed), solid * 2 / 3, solid / 12);
+}
+
 /// Also round ones in a plane that is seen from its side, where half a pixel is a long way down.
 TEST_P(Looks, edgesBehindFacesStayHidden) {
     ZxGiVisualStyle style(8);

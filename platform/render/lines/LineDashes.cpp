@@ -63,9 +63,15 @@ void LineDashes::LayAlong(std::span<const double3> points, double distance) {
     }
     mRoom -= count;
     if (distance != 0) {
-        distance = std::fmod(distance * Measure(points[1] - points[0]) / Length(points[1] - points[0]), period);
-        distance += distance < 0 ? period : 0;
+        distance *= Measure(points[1] - points[0]) / Length(points[1] - points[0]);
+    } else if (mStyle->IsScreen() && !pattern.Marks.empty()) {
+        // Edges of bodies often lie behind one another, drawn to and fro and of different lengths, but with one middle:
+        // with a dash there they leave each other's gaps free.
+        const std::vector<double2>& dash = pattern.Marks.front().Points;
+        distance = (dash.front().x + dash.back().x - mLength) / 2;
     }
+    distance = std::fmod(distance, period);
+    distance += distance < 0 ? period : 0;
     mRounding = std::min(mLength / 2, kRounded * (mLength + Measure(points[0])));
     mLast = mLength - mRounding;
     for (double start = -distance; start < mLast; start += period) {
