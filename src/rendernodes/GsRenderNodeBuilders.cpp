@@ -236,6 +236,8 @@ void GsTristrip::buildRenderNode(GsViewState& view, GsInstance& instance, uint32
     };
     if (!updateInPlace<GeometryNode>(instance, context, staleMask, makePacket)) {
         const auto node = createTristripNode(builder, context, *this);
+        if (node && (tristripFlags & kNamedEdges))
+            node->mFlags |= VYR::Graphics::EdgesApart;
         instance.setRenderNode(node.Get(), context.reads());
     }
 }

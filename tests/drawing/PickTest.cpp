@@ -4,6 +4,7 @@
 #include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxDbPolyline.h"
 #include "host/ZxGiClipBoundary.h"
+#include "host/ZxGiEdgeData.h"
 #include "host/ZxGiFaceData.h"
 #include "host/ZxGiTextStyle.h"
 
@@ -632,6 +633,48 @@ TEST_P(Pick, edgesNameTheirFaces) {
             for (const Hit& hit : hits)
                 EXPECT_EQ(hit.marker, marker) << x << showsFaces;
         }
+    }
+}
+
+/// Of a block only what is on top is told: also at its rim that is an edge, or else a face.
+TEST_P(Pick, edgesWithMarkersAreFoundInBlocks) {
+    auto* const block = db.addBlock(L"Board");
+    db.addEntity(
+        [](ZxGiWorldDraw& draw) {
+            const ZxGePoint3d points[] = {{0, 0, 0}, {60, 0, 0}, {60, 40, 0}, {0, 40, 0},
+                                          {0, 0, 9}, {60, 0, 9}, {60, 40, 9}, {0, 40, 9}};
+            const int32_t faces[] = {4, 3, 2, 1, 0, 4, 4, 5, 6, 7, 4, 0, 1, 5, 4,
+                                     4, 1, 2, 6, 5, 4, 2, 3, 7, 6, 4, 3, 0, 4, 7};
+            std::vector<int64_t> markers; // of an edge: its ends
+            for (size_t face = 0; face < std::size(faces); face += 5)
+                for (size_t i = 0; i < 4; ++i) {
+                    const auto [a, b] = std::minmax(faces[face + 1 + i], faces[face + 1 + (i + 1) % 4]);
+                    markers.push_back(100 + a * 10 + b);
+                }
+            const int64_t faceMarkers[] = {1, 2, 3, 4, 5, 6};
+            ZxGiEdgeData edges;
+            edges.setSelectionMarkers(markers.data());
+            ZxGiFaceData data;
+            data.setSelectionMarkers(faceMarkers);
+            draw.geometry().shell(8, points, int32_t(std::size(faces)), faces, &edges, &data, nullptr, nullptr, false);
+            return true;
+        },
+        {}, block->objectId());
+    add({}, script::pushTransform(ZxGeMatrix3d::translation({20, 30, 0})), script::draw(block), script::popTransform());
+    ZxGiVisualStyle style(8);
+    style.setTrait(Style::kEdges, Style::kFacetEdges);
+    view->setVisualStyle(style);
+    view->setView({50, -50, 100}, {50, 50, 0}, {0, 0, 1}, kSize, kSize, ZxGsView::kParallel);
+    draw();
+    for (const auto& [place, marker] : {std::pair(ZxGePoint3d(45, 30, 0), 101),
+                                        {{45, 30, 9}, 145},
+                                        {{45, 70, 9}, 167},
+                                        {{20, 45, 9}, 147},
+                                        {{80, 45, 9}, 156}}) {
+        const ZxGePoint3d seen = view->worldToDeviceMatrix() * place;
+        const std::vector<Hit> hits = point(int(seen.x), int(seen.y), true);
+        ASSERT_FALSE(hits.empty()) << marker;
+        EXPECT_EQ(hits[0].marker, marker);
     }
 }
 

@@ -99,7 +99,7 @@ public:
                 continue;
             // Who clicks on an outline means the faces and edges along it, if these are there.
             if (const auto* edges = EdgeTriangles::Behind(item->RenderGeometry());
-                edges && (edges->What() == EdgeTriangles::kGap ||
+                edges && (edges->What() == EdgeTriangles::kGap || AreEdgesApart(state) ||
                           (edges->What() == EdgeTriangles::kOutline && pick->Hits.Count() > others)))
                 continue;
             if (context.Abort())
@@ -114,6 +114,11 @@ public:
         }
         context.ActiveItem(nullptr);
         return Continue;
+    }
+
+private:
+    static bool AreEdgesApart(const TraversalState& state) {
+        return state.RenderNode() && (state.RenderNode()->mFlags & EdgesApart);
     }
 };
 constexpr wchar_t kSoftware[] = L"SWPickAgent";
