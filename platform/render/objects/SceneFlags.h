@@ -13,7 +13,7 @@ enum ENodeFlag : std::uint32_t {
     NoImposter = 0x20,
     BeingAdded = 0x40,
     WorldBoxValid = 0x80,
-    EdgesApart = 0x400, ///< picks find lines that stand for its faces' edges instead of these
+    EdgesApart = 0x400,  ///< picks find lines that stand for its faces' edges instead of these
     NonSpatial = 0xC300, ///< any of these bits: never culled, box realized every frame
     Realized = 0x800,    ///< the node's items are made
     EffectReady = 0x1000,
