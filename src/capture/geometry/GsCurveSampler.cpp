@@ -13,7 +13,7 @@ constexpr uint32_t kCurveDeviation = 1;
 /// A lasting arc's chords in a full turn: at least, at most, and by the radius in deviations of the view. An arc that
 /// is large already is the one whose parts are looked at from near; there are never many. Four times as many stand for
 /// those that nobody makes finer later.
-constexpr double kFewestChords = 60, kMostChords = 1500, kChordsBySize = 0.025, kFinal = 4;
+constexpr double kFewestReplaced = 24, kFewestChords = 60, kMostChords = 1500, kChordsBySize = 0.025, kFinal = 4;
 
 struct Extent {
     explicit Extent(const ZxGeCurve3d& curve) {
@@ -36,9 +36,11 @@ void sample(const ZxGeCurve3d& curve, const Extent& extent, double deviation, Zx
 }
 
 void sampleLasting(const ZxGiCommonDraw& draw, const ZxGeCurve3d& curve, const Extent& extent, double radius,
-                   ZxArray<ZxGePoint3d>& points, bool isFinal) {
-    const double deviation = draw.deviation(kCurveDeviation, extent.centre()), more = isFinal ? kFinal : 1;
-    const double chords = std::clamp(more * kChordsBySize * radius / deviation, kFewestChords, more * kMostChords);
+                   ZxArray<ZxGePoint3d>& points, ChordsFate fate) {
+    const double deviation = draw.deviation(kCurveDeviation, extent.centre());
+    const double more = fate == ChordsFate::kFinal ? kFinal : 1;
+    const double fewest = fate == ChordsFate::kReplaced ? kFewestReplaced : kFewestChords;
+    const double chords = std::clamp(more * kChordsBySize * radius / deviation, fewest, more * kMostChords);
     const double half = std::numbers::pi / chords;
     sample(curve, extent, std::min(deviation, radius * half * half / 2), points);
 }
@@ -49,14 +51,14 @@ void sampleCurvePoints(const ZxGiCommonDraw& draw, const ZxGeCurve3d& curve, ZxA
                        bool isFinal) {
     const Extent extent(curve);
     if (isFinal)
-        sampleLasting(draw, curve, extent, extent.min.distanceTo(extent.max) / 2, points, true);
+        sampleLasting(draw, curve, extent, extent.min.distanceTo(extent.max) / 2, points, ChordsFate::kFinal);
     else
         sample(curve, extent, draw.deviation(kCurveDeviation, extent.centre()), points);
 }
 
 void sampleLastingArc(const ZxGiCommonDraw& draw, const ZxGeCircArc3d& arc, ZxArray<ZxGePoint3d>& points,
-                      bool isFinal) {
-    sampleLasting(draw, arc, Extent(arc), std::abs(arc.radius()), points, isFinal);
+                      ChordsFate fate) {
+    sampleLasting(draw, arc, Extent(arc), std::abs(arc.radius()), points, fate);
 }
 
 GsArcChain::Arc sampleArcOfChain(const ZxGiCommonDraw& draw, const ZxGeCircArc3d& arc, ZxArray<ZxGePoint3d>& points) {

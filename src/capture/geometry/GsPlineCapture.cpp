@@ -246,7 +246,7 @@ bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex
         target()->markDirty();
 
     const bool isWhole = fromIndex == 0 && end == vertices;
-    WidePolylineBuilder wide(draw(), normal, polyline.isClosed() && isWhole);
+    WidePolylineBuilder wide(draw(), polyline, normal, isWhole);
     ThinSegments thin(*this, normal, !linetype.isNull());
     ThinDashes thinDashes(*this, normal);
     BandDashes dashes(*this, linetype, normal);
@@ -297,7 +297,7 @@ bool GsGeometryCollector::pline(const ZxDbPolyline& polyline, uint32_t fromIndex
     {
         const Scoped kind(curvePieceKind, hasThickness ? kOrdinary : kBand);
         const PendingLinetypePolyline::EngineScope drawing(m_pending); // the dashes are there already
-        wide.drawWidePolyline(polyline, *this);
+        wide.drawWidePolyline(*this);
     }
     std::move(dashes).drawShapes();
     return false;

@@ -61,7 +61,7 @@ private:
             if (m_endsWithArc && m_run.last().isEqualTo(corners[0]))
                 m_run.setLogicalLength(m_run.length() - 1);
             if (m_polyline.hasWalls)
-                sampleLastingArc(m_draw, arc, m_run, true);
+                sampleLastingArc(m_draw, arc, m_run, ChordsFate::kFinal);
             else
                 m_arcs.push_back(sampleArcOfChain(m_draw, arc, m_run));
         } else {

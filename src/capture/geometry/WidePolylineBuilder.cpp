@@ -36,7 +36,21 @@ std::optional<double> meetingPlace(const Edge& edge, const Edge& other, const Zx
     return (other.from - edge.from).dotProduct(across) / slope;
 }
 
+double thicknessOf(const ZxDbPolyline& polyline) {
+    return std::abs(polyline.thickness()) < ZxGeContext::gTol.equalPoint ? 0 : polyline.thickness();
+}
+
+bool fillsAreas(const ZxDbPolyline& polyline) {
+    const ZxDbDatabase* database = polyline.objectId().database();
+    return !database || database->fillmode();
+}
+
 } // namespace
+
+WidePolylineBuilder::WidePolylineBuilder(ZxGiCommonDraw& draw, const ZxDbPolyline& polyline, const ZxGeVector3d& normal,
+                                         bool isWhole)
+    : m_draw(draw), m_normal(normal), m_isClosed(polyline.isClosed() && isWhole), m_thickness(thicknessOf(polyline)),
+      m_isFilled(m_thickness != 0 || fillsAreas(polyline)) {}
 
 void WidePolylineBuilder::addPiece(const ZxGePoint3d& start, const ZxGePoint3d& end, double startWidth, double endWidth,
                                    int64_t marker) {
@@ -81,7 +95,8 @@ void WidePolylineBuilder::addArc(const PlineSegment& segment, int64_t marker) {
     const ZxGeCircArc3d& arc = segment.arc;
     const double startWidth = segment.startWidth, endWidth = segment.endWidth;
     ZxArray<ZxGePoint3d> points;
-    sampleLastingArc(m_draw, arc, points);
+    const bool isFlatBand = m_isFilled && m_thickness == 0;
+    sampleLastingArc(m_draw, arc, points, isFlatBand ? ChordsFate::kReplaced : ChordsFate::kLasting);
     const int pieces = int(points.length()) - 1;
     const double step = pieces > 0 ? (endWidth - startWidth) / pieces : 0;
     const size_t first = m_segments.size();
@@ -190,15 +205,15 @@ bool WidePolylineBuilder::areJoined(size_t before, size_t after) const {
     return m_segments[before].endCorners.isEqualTo(m_segments[after].startCorners);
 }
 
-void WidePolylineBuilder::drawBands(double thickness, GsFigureState& figure) {
+void WidePolylineBuilder::drawBands(GsFigureState& figure) {
     Faces faces;
     const size_t count = m_segments.size();
-    const ZxGeVector3d up = m_normal * thickness;
+    const ZxGeVector3d up = m_normal * m_thickness;
     const auto wall = [&](const ZxGePoint3d& a, const ZxGePoint3d& b) { faces.add(a, b, b + up, a + up); };
     for (size_t i = 0; i < count; ++i) {
         faces.marker = m_segments[i].marker;
         const Corners &from = m_segments[i].startCorners, &to = m_segments[i].endCorners;
-        if (thickness == 0) {
+        if (m_thickness == 0) {
             // Each with corners of its own, so that the renderer can keep it as wide as a pixel.
             faces.add(from.a, to.a, to.b, from.b);
             continue;
@@ -212,7 +227,7 @@ void WidePolylineBuilder::drawBands(double thickness, GsFigureState& figure) {
         if (!areJoined(i, (i + 1) % count))
             wall(to.a, to.b);
     }
-    if (thickness == 0 && !m_arcs.empty()) {
+    if (m_thickness == 0 && !m_arcs.empty()) {
         const auto arcs = std::make_shared<GsBandArcs>();
         arcs->arcs = std::move(m_arcs);
         for (const WideSegment& segment : m_segments)
@@ -242,16 +257,13 @@ void WidePolylineBuilder::drawOutlines(size_t first, size_t end) const {
     }
 }
 
-void WidePolylineBuilder::drawWidePolyline(const ZxDbPolyline& polyline, GsFigureState& figure) {
+void WidePolylineBuilder::drawWidePolyline(GsFigureState& figure) {
     computeWideCorners();
-    const double thickness = std::abs(polyline.thickness()) < ZxGeContext::gTol.equalPoint ? 0 : polyline.thickness();
-    const ZxDbDatabase* database = polyline.objectId().database();
-    const bool isFilled = thickness != 0 || !database || database->fillmode();
-    if (isFilled && !isEmpty()) {
+    if (m_isFilled && !isEmpty()) {
         m_segments.insert(m_segments.end(), m_wedges.begin(), m_wedges.end());
-        drawBands(thickness, figure);
+        drawBands(figure);
     }
-    for (size_t first = 0, end; !isFilled && first < m_segments.size(); first = end) {
+    for (size_t first = 0, end; !m_isFilled && first < m_segments.size(); first = end) {
         const int64_t marker = m_segments[first].marker;
         for (end = first; end < m_segments.size() && m_segments[end].marker == marker; ++end) {
         }

@@ -16,14 +16,13 @@ struct PlineSegment;
 /// polyline is captured, and drawn through the geometry that captures it. Main thread.
 class WidePolylineBuilder {
 public:
-    /// The normal has length 1. A closed polyline's last segment meets its first.
-    WidePolylineBuilder(ZxGiCommonDraw& draw, const ZxGeVector3d& normal, bool isClosed)
-        : m_draw(draw), m_normal(normal), m_isClosed(isClosed) {}
+    /// The normal has length 1. A whole closed polyline's last segment meets its first.
+    WidePolylineBuilder(ZxGiCommonDraw& draw, const ZxDbPolyline& polyline, const ZxGeVector3d& normal, bool isWhole);
 
     void add(const PlineSegment& segment, int64_t marker);
     /// Flat bands, or closed bodies as high as the polyline is thick. Where its drawing doesn't fill areas, bands are
     /// outlines.
-    void drawWidePolyline(const ZxDbPolyline& polyline, GsFigureState& figure);
+    void drawWidePolyline(GsFigureState& figure);
     bool isEmpty() const { return m_segments.empty(); }
 
 private:
@@ -50,13 +49,15 @@ private:
                                  double endWidth);
     void computeWideCorners();
     void joinWideSegments(WideSegment& before, WideSegment& after);
-    void drawBands(double thickness, GsFigureState& figure);
+    void drawBands(GsFigureState& figure);
     void drawOutlines(size_t first, size_t end) const;
     bool areJoined(size_t before, size_t after) const;
 
     ZxGiCommonDraw& m_draw;
     const ZxGeVector3d m_normal;
     const bool m_isClosed;
+    const double m_thickness;
+    const bool m_isFilled;
     std::vector<WideSegment> m_segments;
     std::vector<GsBandArcs::Arc> m_arcs;
     std::vector<WideSegment> m_wedges; ///< outside corners where the width changes

@@ -268,7 +268,7 @@ bool GsCommonGeometry::pline(const ZxDbPolyline& polyline, uint32_t fromIndex, u
 
     const bool isDashed = mayBeDashed();
     ThinSegments thin(*this, normal, false); // where it has dashes it is taken apart
-    WidePolylineBuilder wide(draw(), normal, polyline.isClosed() && fromIndex == 0 && end == vertices);
+    WidePolylineBuilder wide(draw(), polyline, normal, fromIndex == 0 && end == vertices);
     bool isDot = true;
     for (uint32_t i = fromIndex; i < end; ++i) {
         const PlineSegment segment = PlineSegment::at(polyline, i);
@@ -291,7 +291,7 @@ bool GsCommonGeometry::pline(const ZxDbPolyline& polyline, uint32_t fromIndex, u
         thin.addDot(start, int64_t(fromIndex) + 1);
     thin.flush();
     curvePieceKind = hasThickness ? kOrdinary : kBand;
-    wide.drawWidePolyline(polyline, *this);
+    wide.drawWidePolyline(*this);
     static_cast<GsFigureState&>(*this) = before;
     traits().setThickness(thicknessBefore);
     return false;
