@@ -12,7 +12,7 @@ namespace {
 constexpr uint32_t kCurveDeviation = 1;
 /// A lasting arc's chords in a full turn: at least, at most, and by the radius in deviations of the view. An arc that
 /// is large already is the one whose parts are looked at from near; there are never many. Four times as many stand for
-/// those that nobody makes finer later.
+/// those that nobody makes finer later, and fewer will do where finer meshes replace them.
 constexpr double kFewestReplaced = 24, kFewestChords = 60, kMostChords = 1500, kChordsBySize = 0.025, kFinal = 4;
 
 struct Extent {
