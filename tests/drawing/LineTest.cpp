@@ -769,6 +769,11 @@ TEST_P(Lines, shapesStandBetweenTheDashesOfBands) {
         EXPECT_NEAR(count(56, 10 + first + 1, 64, 10 + first + 8), 16, 3) << runsOn;
         EXPECT_EQ(count(56, 10 + first + 11, 64, 10 + first + 18), 8 * 8) << "the next dash";
     }
+    add({{{10, 50}, 0, 8, 8}, {{45, 50}, 0, 8, 8}}, boxes->objectId(), false);
+    add({{{10, 70}, 0, 8, 8}, {{35, 70}, 0, 8, 8}, {{45, 70}, 0, 8, 8}}, boxes->objectId(), true);
+    draw();
+    for (const int y : {50, 70})
+        EXPECT_EQ(count(12, y - 3, 43, y + 2), 32 * 6) << "the band goes on where a box lacks room";
 }
 
 TEST_P(Lines, widePolylinesHaveLinetypeAndThickness) {

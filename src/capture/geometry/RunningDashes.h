@@ -24,7 +24,7 @@ public:
             const double rest = length - at;
             const bool goesOn = m_left > rest + m_tolerance, endsThere = m_left > rest - m_tolerance;
             const double end = endsThere ? length : at + m_left;
-            if (m_dashes[m_next] >= 0)
+            if (m_dashes[m_next] >= 0 || m_left == HUGE_VAL)
                 draw(at, end);
             if (goesOn) {
                 m_left -= rest;
@@ -32,13 +32,14 @@ public:
             }
             at = end;
             m_next = (m_next + 1) % m_dashes.size();
-            m_left = std::abs(m_dashes[m_next]);
+            m_left = --m_beforeLast == 0 ? HUGE_VAL : std::abs(m_dashes[m_next]);
         }
     }
 
 private:
     std::vector<double> m_dashes; ///< gaps are negative
     size_t m_next = 0;
-    double m_left = 0;      ///< of the next one
-    double m_tolerance = 0; ///< no corner has a sliver of a dash
+    double m_left = 0;       ///< of the next one; without limit when that runs to the end
+    size_t m_beforeLast = 0; ///< so many come before that one; 0: there is none
+    double m_tolerance = 0;  ///< no corner has a sliver of a dash
 };
