@@ -262,16 +262,26 @@ void GsView::zoomToWindow(const ZxGePoint2d& a, const ZxGePoint2d& b) {
 
 // Where things are
 
+/// What lies behind the eye of a perspective view would be mirrored into its picture.
+static bool isBeforeEye(const ZxGsView& view, const ZxDbExtents& box) {
+    const ZxGeVector3d sight = view.target() - view.position();
+    const ZxGePoint3d &min = box.minPoint(), &max = box.maxPoint();
+    const ZxGePoint3d nearest(sight.x > 0 ? min.x : max.x, sight.y > 0 ? min.y : max.y, sight.z > 0 ? min.z : max.z);
+    return !view.isPerspective() || sight.dotProduct(nearest - view.position()) > 0;
+}
+
 bool GsView::pointInView(const ZxGePoint3d& point) {
     const ZxGePoint3d pixel = worldToDeviceMatrix() * point;
     const double x = std::trunc(pixel.x);
     const double y = std::trunc(pixel.y);
     const ZxGsDCRect& rect = m_viewport.rect;
-    return x >= rect.left && x <= rect.right && y >= rect.bottom && y <= rect.top;
+    return isBeforeEye(*this, {point, point}) && x >= rect.left && x <= rect.right && y >= rect.bottom && y <= rect.top;
 }
 
 bool GsView::extentsInView(const ZxGePoint3d& a, const ZxGePoint3d& b) {
     ZxDbExtents box(a, b);
+    if (!isBeforeEye(*this, box))
+        return false;
     box.transformBy(worldToDeviceMatrix());
     const ZxGePoint3d& min = box.minPoint();
     const ZxGePoint3d& max = box.maxPoint();

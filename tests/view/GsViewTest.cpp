@@ -228,6 +228,9 @@ TEST_F(GsViewTest, CameraCommandsFitBoxesAndWindows) {
         EXPECT_TRUE(view->extentsInView({0, 0, 0}, {.01, .01, height})) << height;
         EXPECT_FALSE(view->extentsInView({0, 0, 0}, {.01, .01, height * 1.2})) << height;
     }
+    view->setView({0, 0, 10}, {0, 0, 0}, {0, 1, 0}, 10, 10, ZxGsView::kPerspective);
+    EXPECT_FALSE(view->pointInView({0, 0, 20})) << "behind the eye";
+    EXPECT_FALSE(view->extentsInView({0, 0, 0}, {.1, .1, 20}));
     view->setFrontClipDistance(2e13);
     EXPECT_EQ(view->frontClipDistance(), 0);
     EXPECT_TRUE(view->takeRefusedChange());
