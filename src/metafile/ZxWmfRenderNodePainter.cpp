@@ -15,12 +15,14 @@
 #include "render/device/ADrawContext.h"
 #include "render/device/AVirtualDevice.h"
 #include "render/device/Sys.h"
+#include "render/lines/LineBuffer.h"
 #include "render/lines/StyleEngine.h"
 #include "render/meshes/PenBorder.h"
 #include "render/scene/ARenderList.h"
 #include "render/scene/GeometryNode.h"
 #include "render/scene/GroupNode.h"
 #include "render/scene/PixelBasedLODStrategy.h"
+#include "render/scene/SpatialCells.h"
 #include "render/scene/TraversalState.h"
 #include "render/scene/ViewFrustum.h"
 #include "scene/GsInstance.h"
@@ -71,6 +73,9 @@ public:
             for (float& width : m_weights.pixelWidths)
                 width *= float(output.parameters.lineWeightScale);
         }
+        const double widest = std::max<double>(PenWidth::Widest() * output.parameters.lineWeightScale,
+                                               std::ranges::max(m_weights.pixelWidths));
+        m_shown = ViewFrustum(seen, {0, 0, float(width), float(height)}, widest / 2 + 1);
         if (output.drawView.curves().Count() > 0)
             m_page.context().state.clip = outlinesOf(output.drawView, width / pixels);
     }
@@ -131,8 +136,14 @@ private:
         const AutoPtr<TraversalState> outside = new TraversalState, state = new TraversalState;
         state->Begin(&node, *outside, above);
         state->Context(m_context.Get());
-        if (const IteratorPtr children = node.GetIterator(AllNodes)) { // a group, or a cell of a world
-            TraversalState::Inherited inherited;
+        auto* const cell = node.IsCell() ? InterfaceOf<ASpatialCell>(&node) : nullptr;
+        if (!cell) {
+            node.RealizeWorldBox(*m_context, *state);
+            if (state->IsBeside(m_shown))
+                return;
+        }
+        TraversalState::Inherited inherited;
+        if (const IteratorPtr children = cell ? shownOf(*cell, *state) : node.GetIterator(AllNodes)) {
             state->ForChildren(inherited);
             while (ARenderNode* child = children->Next())
                 forEachNode(*child, &inherited, segments, f);
@@ -159,6 +170,15 @@ private:
         found.order = m_order;
         found.weights = &m_weights;
         f(found, *painter);
+    }
+    IteratorPtr shownOf(ASpatialCell& cell, const TraversalState& state) const {
+        const Matrix4<double>* const parent = state.ParentMatrix();
+        return cell.Find([&](const VYR::Objects::SBox3& box) {
+            VYR::Objects::SBox3 placed = box;
+            if (parent)
+                placed.TransformAndRebox(*parent);
+            return state.OnScreen() || m_shown.Meets(placed);
+        });
     }
     static std::shared_ptr<const windows::DeviceContext::Outlines> outlinesOf(const GsDrawView& view, double scale) {
         auto outlines = std::make_shared<windows::DeviceContext::Outlines>();
@@ -195,6 +215,7 @@ private:
     WmfOutput& m_output;
     Matrix4<double> m_worldToPage;
     ViewFrustum m_picture; ///< the page
+    ViewFrustum m_shown;   ///< and as much around it as pens reach
     GsLineWeights m_weights;
     WmfPage m_page;
     const AutoPtr<ADrawContext> m_context;

@@ -460,6 +460,19 @@ TEST_P(MetafileTest, linesHaveTheirWeightOnFinerPaper) {
     EXPECT_THAT(widths(), ElementsAre(0, 3, 7, 12)) << "thin ones on the screen, too";
 }
 
+TEST_P(MetafileTest, heavyLinesBesideThePageReachOntoIt) {
+    for (const double x : {-3, -8}) // half of the pen is 5 pixels
+        add(
+            {}, [](auto& traits, auto&) { traits.setLineWeight(100); }, script::line({x, 10, 0}, {x, 90, 0}));
+    draw();
+    constexpr int kFiner = 6;
+    WmfPaintParameters parameters = page(kSize * kFiner, kSize * kFiner);
+    parameters.lineWeightScale = kFiner;
+    windows::RecordingDeviceContext paper;
+    paint(parameters, &paper);
+    EXPECT_EQ(paper.calls.size(), 1u);
+}
+
 TEST_P(MetafileTest, linetypesAreAsFineAsThePaper) {
     ZxDbLinetypeTableRecord* ticks = db.addLinetype(L"TICKS", {1});
     ticks->addSymbol(-1, ticks->objectId(), {L"", 1, {{{0, 0}, {0, 1}}}});

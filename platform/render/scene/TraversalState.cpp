@@ -12,6 +12,8 @@
 #include "render/opengl/GLDevice.h"
 #include "render/scene/AttributeLODList.h"
 #include "render/scene/Billboard.h"
+#include "render/scene/GroupNode.h"
+#include "render/scene/ViewFrustum.h"
 #include "render/traversal/ItemDrawer.h"
 
 namespace VYR::Graphics {
@@ -180,6 +182,16 @@ SBox3 TraversalState::PlacedBox() const {
     if (const Matrix4<double>* parent = ParentMatrix(); parent && !box.IsEmpty())
         box.TransformAndRebox(*parent);
     return box;
+}
+
+bool TraversalState::IsBeside(const ViewFrustum& view) const {
+    if (!mNode || (mNode->mFlags & NonSpatial) || OnScreen())
+        return false;
+    const SBox3 box = PlacedBox();
+    if (box.IsEmpty() || view.Meets(box))
+        return false;
+    auto* group = mNode->HasChildren() ? InterfaceOf<BaseGroupNode>(mNode.Get()) : nullptr;
+    return !group || group->MayBeCulled();
 }
 
 AutoPtr<TraversalState> TraversalState::NewTraversalState() const {

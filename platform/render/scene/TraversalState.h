@@ -16,6 +16,8 @@
 
 namespace VYR::Graphics {
 
+class ViewFrustum;
+
 /// Pick state of a node; flag 0x10: a line was processed, its edge hits count for the source line.
 struct SelectionRecord {
     std::uint8_t flags = 0;
@@ -89,6 +91,8 @@ class TraversalState : public ARefCounted {
     IteratorPtr& Children() { return mChildren; }
     /// The node's box in the space of the world that is drawn.
     SBox3 PlacedBox() const;
+    /// Whether nothing of the node shows in that view, as far as its box tells.
+    bool IsBeside(const ViewFrustum&) const;
     int ClientStateCount() const { return static_cast<int>(mClients.size()); }
     ClientTraversalState* ClientStateAt(int index) const { return mClients[index].State.get(); }
 

@@ -86,16 +86,7 @@ public:
         return true;
     }
     int ProcessItems(ADrawContext&, TraversalState& state, void*) override {
-        ARenderNode* node = state.RenderNode();
-        if (!node || (node->mFlags & NonSpatial) || state.OnScreen())
-            return Continue;
-        const SBox3 box = state.PlacedBox();
-        if (box.IsEmpty() || mView.Meets(box))
-            return Continue;
-        if (node->HasChildren())
-            if (auto* group = InterfaceOf<BaseGroupNode>(node); group && !group->MayBeCulled())
-                return Continue;
-        return Drop;
+        return state.IsBeside(mView) ? Drop : Continue;
     }
     bool WantsBox(ADrawContext&, const SBox3& box, void*) override { return mView.Meets(box); }
 
