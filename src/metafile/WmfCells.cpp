@@ -35,23 +35,15 @@ bool WmfCells::Face::isBeside(const Polygon& polygon, uint64_t drawn) const {
 }
 
 void WmfCells::add(const Place& a, const Place& b, const Place& c, uint32_t colour, uint64_t order) {
-    const double area = (b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y);
     Face face;
     std::tie(face.left, face.right) = std::minmax({a.x, b.x, c.x});
     std::tie(face.top, face.bottom) = std::minmax({a.y, b.y, c.y});
-    if (!(std::abs(area) > 1e-6) || face.right < 0 || face.bottom < 0 || face.left > m_width || face.top > m_height)
+    Behind behind;
+    if (face.right < 0 || face.bottom < 0 || face.left > m_width || face.top > m_height ||
+        !findBehind({a, b, c}, behind))
         return;
-    const Place* corners[] = {&a, &b, &c};
-    for (size_t i = 0; i < 3; ++i) {
-        const Place &from = *corners[i], &to = *corners[(i + 1) % 3];
-        const double scale = (area > 0 ? 1 : -1) / std::hypot(to.x - from.x, to.y - from.y);
-        const double x = (from.y - to.y) * scale, y = (to.x - from.x) * scale;
-        face.sides[i] = {x, y, 0, kReach - x * from.x - y * from.y};
-    }
-    const double x = ((b.z - a.z) * (c.y - a.y) - (c.z - a.z) * (b.y - a.y)) / area;
-    const double y = ((c.z - a.z) * (b.x - a.x) - (b.z - a.z) * (c.x - a.x)) / area;
-    face.room = kClearance * (std::abs(x) + std::abs(y));
-    face.sides[3] = {-x, -y, 1, x * a.x + y * a.y - a.z - face.room};
+    face.sides = behind.sides;
+    face.room = behind.room;
     std::tie(face.nearest, face.farthest) = std::minmax({a.z, b.z, c.z});
     m_nearest = std::min(m_nearest, face.nearest);
     m_farthest = std::max(m_farthest, face.farthest);

@@ -4,10 +4,9 @@
 
 using VYR::Objects::double3;
 
-/// False for what is seen from its edge.
 static bool isSeen(const WmfCovers::Area::Triangle& triangle) {
     const auto& [a, b, c] = triangle.corners;
-    return std::abs((b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y)) > 1e-6;
+    return wmfShapes::isSeen(a, b, c);
 }
 
 void WmfCovers::finish(std::vector<Area> flat, const VYR::Objects::Matrix4<double>& worldToPage) {
@@ -44,6 +43,10 @@ void WmfCovers::finish(std::vector<Area> flat, const VYR::Objects::Matrix4<doubl
             if (covers)
                 (isLevel ? areas : bodies).add(corners[0], corners[1], corners[2], colour, order);
     }
+    if (heights.areDepths())
+        veils.finish(heights);
+    else
+        veils = {}; // no plan
     bodies.sortIntoCells();
     areas.sortIntoCells();
     // What is asked for is mostly the faces themselves.

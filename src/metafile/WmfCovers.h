@@ -2,6 +2,7 @@
 
 #include "metafile/WmfFaces.h"
 #include "metafile/WmfLayers.h"
+#include "metafile/WmfVeils.h"
 
 #include <array>
 #include <vector>
@@ -36,5 +37,6 @@ struct WmfCovers {
     WmfHeights heights;
     WmfFaces bodies;                            ///< cut all that is painted
     WmfFaces areas;                             ///< painted, and level: only what slopes is cut there
+    WmfVeils veils;                             ///< cover nothing
     double heightOfHidden = WmfLayers::kHidden; ///< of edges that these hide
 };

@@ -28,6 +28,11 @@ double WmfHeights::operator()(const double3& place) const {
     return m_isPerspective ? -std::abs(height - m_eye) : height;
 }
 
+bool WmfHeights::areDepths() const {
+    constexpr double kPage = 1e5; // pixels
+    return !m_isPerspective && (std::abs(m_above.x) + std::abs(m_above.y)) * kPage < m_same * std::abs(m_weight.w);
+}
+
 double3 WmfHeights::levelWith(const double3& other, double x, double y) const {
     const double4 p(other, 1);
     const double4 plane = m_above - m_weight * (Dot(m_above, p) / Dot(m_weight, p));

@@ -11,6 +11,8 @@
 /// covers what is lower. Of places on the page, with their depth.
 class WmfHeights {
 public:
+    static constexpr double kSameDepth = 1e-7;
+
     /// The planes' normal. Without one they are those of the page.
     WmfHeights() = default;
     WmfHeights(const VYR::Objects::double3& normal, const VYR::Objects::Matrix4<double>& worldToPage);
@@ -27,14 +29,19 @@ public:
         return std::isfinite(a - b) && std::abs(a - b) <= (m_isPerspective ? std::abs(a) : 1) * m_same;
     }
 
-    /// The next one.
-    double above(double height) const { return height + (m_isPerspective ? std::abs(height) : 1) * 4 * m_same; }
+    /// The next ones.
+    double above(double height) const { return height + step(height); }
+    double below(double height) const { return height - step(height); }
+    /// As in a plan: what is higher is nearer to the eye, wherever it lies on a page.
+    bool areDepths() const;
 
 private:
+    double step(double height) const { return (m_isPerspective ? std::abs(height) : 1) * 4 * m_same; }
+
     VYR::Objects::double4 m_above{0, 0, -1, 0}, m_weight{0, 0, 0, 1};
     double m_eye = 0; ///< of a perspective view: what is nearer to its height covers the rest
     bool m_isPerspective = false;
-    double m_same = 1e-7;
+    double m_same = kSameDepth;
 };
 
 /// Takes what is painted, and paints it once all is known: from the lowest height to the highest, and in the order in

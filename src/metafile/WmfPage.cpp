@@ -8,6 +8,7 @@
 #include <map>
 #include <numbers>
 
+using VYR::Graphics::PenCorner;
 using VYR::Objects::double3;
 using VYR::Objects::double4;
 using VYR::Objects::Matrix4;
@@ -44,9 +45,9 @@ WmfFaces::Polygon coveredByPen(const WmfFaces::Place& from, const WmfFaces::Plac
 
 /// What boundaries leave of a part of a heavy line with these ends.
 std::vector<WmfFaces::Polygon> partsWithin(const WmfPage::Borders& borders, const WmfFaces::Polygon& part,
-                                           const VYR::Graphics::PenCorner& from, const VYR::Graphics::PenCorner& to) {
+                                           const PenCorner& from, const PenCorner& to) {
     const double x = to.Seen.x - from.Seen.x, y = to.Seen.y - from.Seen.y, size = x * x + y * y;
-    std::vector<VYR::Graphics::PenCorner> corners;
+    std::vector<PenCorner> corners;
     for (const WmfFaces::Place& corner : part) {
         const double along = size > 0 ? ((corner.x - from.Seen.x) * x + (corner.y - from.Seen.y) * y) / size : 0;
         corners.push_back({from.Middle + (to.Middle - from.Middle) * std::clamp(along, 0.0, 1.0), corner});
@@ -63,6 +64,12 @@ WmfPage::Polygon onPage(const WmfFaces::Polygon& polygon) {
     for (const WmfFaces::Place& corner : polygon)
         corners.emplace_back(corner.x, corner.y);
     return corners;
+}
+
+std::vector<WmfFaces::Place> placesOf(const WmfProjection& projection, std::span<const double3> corners) {
+    std::vector<WmfFaces::Place> places;
+    std::ranges::transform(corners, std::back_inserter(places), [&](const double3& p) { return projection.place(p); });
+    return places;
 }
 
 double height(const double4& plane, const double3& p) {
@@ -169,25 +176,59 @@ bool WmfPage::fits(const ZxGePoint2d& p) const {
     return p.x > -kLargest - 1 && p.x < largest && p.y > -kLargest - 1 && p.y < largest;
 }
 
-void WmfPage::lay(double height) {
-    if (height == m_layers.height || m_covers.heights.isSame(height, m_layers.height))
+void WmfPage::lay(const Layer& layer) {
+    m_isLevel = layer.isLevel;
+    if (layer.height == m_layers.height || m_covers.heights.isSame(layer.height, m_layers.height))
         return;
     flushBatch();
-    m_layers.height = height;
+    m_layers.height = layer.height;
 }
 
-double WmfPage::heightOf(std::span<const WmfFaces::Place> places) const {
+WmfPage::Layer WmfPage::layerOf(std::span<const WmfFaces::Place> places) const {
     const double first = m_covers.heights(places[0]);
-    return std::ranges::all_of(
-               places, [&](const auto& place) { return m_covers.heights.isSame(first, m_covers.heights(place)); })
-               ? first
-               : WmfLayers::kHighest;
+    const bool isLevel = std::ranges::all_of(
+        places, [&](const auto& place) { return m_covers.heights.isSame(first, m_covers.heights(place)); });
+    return isLevel ? Layer{first, true} : Layer{WmfLayers::kHighest, false};
+}
+
+WmfPage::Layer WmfPage::layerIn(const WmfVeils::Room& room, const Layer& layer) const {
+    const WmfHeights& heights = m_covers.heights;
+    if (!layer.isLevel)
+        return room.under < layer.height ? Layer{heights.below(room.under), false} : layer;
+    const double over = heights.above(room.over);
+    return over > layer.height && over < room.under ? Layer{over, false} : layer;
 }
 
 void WmfPage::layOn(const WmfProjection& projection, std::span<const double3> corners) {
-    std::vector<WmfFaces::Place> places;
-    std::ranges::transform(corners, std::back_inserter(places), [&](const double3& p) { return projection.place(p); });
-    lay(heightOf(places));
+    const std::vector<WmfFaces::Place> places = placesOf(projection, corners);
+    const Layer layer = layerOf(places);
+    if (m_covers.veils.empty()) {
+        lay(layer);
+        return;
+    }
+    const auto roomOf = [&](const WmfFaces::Place& from, const WmfFaces::Place& to) {
+        WmfVeils::Room room;
+        for (const WmfVeils::Part& part : m_covers.veils.along(from, to, layer.isLevel, 0))
+            room = room.with(part.room);
+        return room;
+    };
+    const WmfFaces::Place farthest = *std::ranges::max_element(
+        places, {}, [&](const auto& p) { return std::hypot(p.x - places[0].x, p.y - places[0].y); });
+    WmfVeils::Room room = roomOf(places[0], farthest);
+    if (room.over >= room.under) { // it passes through a side, and isn't cut there: its middle tells
+        const WmfFaces::Place middle = (places[0] + farthest) * 0.5;
+        room = roomOf(middle, middle);
+    }
+    lay(layerIn(room, layer));
+}
+
+void WmfPage::layArea(const WmfProjection& projection, std::span<const double3> corners) {
+    lay(layerOf(placesOf(projection, corners)));
+}
+
+void WmfPage::layVeil(double nearest) {
+    if (!m_covers.veils.empty())
+        lay({m_covers.heights({0, 0, nearest}), false});
 }
 
 int WmfPage::grain() const {
@@ -266,21 +307,66 @@ void WmfPage::addSegment(const WmfProjection& projection, double3 from, double3 
         b = b + left - WmfFaces::Place(0, 0, kBefore * projection.depthOfPixel(to));
     }
     const WmfFaces::Place ends[] = {a, b};
-    lay(heightOf(ends));
+    const Layer layer = layerOf(ends);
+    if (m_covers.veils.empty()) {
+        lay(layer);
+        addSegmentInLayer(projection, {from, a}, {to, b}, cutEnds, isOutline, borders);
+        return;
+    }
+    for (const auto& [start, end, own] : layersAlong(a, b, layer)) {
+        lay(own);
+        addSegmentInLayer(projection, {from + (to - from) * start, a + (b - a) * start},
+                          {from + (to - from) * end, a + (b - a) * end},
+                          (start > 0 ? 0 : cutEnds & 1) | (end < 1 ? 0 : cutEnds & 2), isOutline, borders);
+    }
+}
+
+const std::vector<WmfPage::LayerOfPart>& WmfPage::layersAlong(const WmfFaces::Place& from, const WmfFaces::Place& to,
+                                                              const Layer& layer) {
+    const WmfHeights& heights = m_covers.heights;
+    const auto heightAt = [&](double part) { return heights(from + (to - from) * part); };
+    std::vector<LayerOfPart>& layers = m_layersOfLine;
+    layers.clear();
+    WmfVeils::Room room;
+    double start = 0;
+    for (const auto& [end, next] : m_covers.veils.along(from, to, layer.isLevel, m_layers.state.penWidth / 2.0)) {
+        const WmfVeils::Room both = room.with(next);
+        const double first = layers.empty() ? start : layers.back().start;
+        // What lies beside a veil may lie under it, too, as long as it isn't higher.
+        const bool isOne = layer.isLevel
+                               ? layerIn(room, layer) == layerIn(next, layer)
+                               : both.over < both.under && std::max(heightAt(first), heightAt(end)) <= both.under;
+        if (!layers.empty() && isOne) {
+            room = both;
+            layers.back() = {layers.back().start, end, layerIn(room, layer)};
+        } else {
+            room = next;
+            layers.push_back({start, end, layerIn(room, layer)});
+        }
+        start = end;
+    }
+    if (layers.empty()) // among so many sides its height has to do
+        layers.push_back({0, 1, {std::max(heightAt(0), heightAt(1)), layer.isLevel}});
+    return layers;
+}
+
+void WmfPage::addSegmentInLayer(const WmfProjection& projection, PenCorner from, PenCorner to, int cutEnds,
+                                bool isOutline, const Borders* borders) {
+    WmfFaces::Place &a = from.Seen, &b = to.Seen;
     // The sides of a heavy line may be seen otherwise than its middle: then it is an area.
     if (const int width = m_layers.state.penWidth; width > 1) {
         if (m_order > 0 && !isLevel()) { // where it lies on a body, one of its sides is behind that
-            a = a - WmfFaces::Place(0, 0, width / 2.0 * projection.depthOfPixel(from));
-            b = b - WmfFaces::Place(0, 0, width / 2.0 * projection.depthOfPixel(to));
+            a = a - WmfFaces::Place(0, 0, width / 2.0 * projection.depthOfPixel(from.Middle));
+            b = b - WmfFaces::Place(0, 0, width / 2.0 * projection.depthOfPixel(to.Middle));
         }
         // Edges of bodies lie in no plane: in an inner corner faces rise towards the eye on both sides.
         constexpr double kMostSlope = 8;
         const bool isEdge = m_order == 0 && !isOutline;
-        const double rise = isEdge ? kMostSlope * width / 2 * projection.depthOfPixel(from) : 0;
+        const double rise = isEdge ? kMostSlope * width / 2 * projection.depthOfPixel(from.Middle) : 0;
         auto [polygons, isWhole] = seenOfHeavy(a, b, cutEnds, rise);
         if (borders)
             for (const WmfFaces::Polygon& part : std::exchange(polygons, {})) {
-                std::vector<WmfFaces::Polygon> left = partsWithin(*borders, part, {from, a}, {to, b});
+                std::vector<WmfFaces::Polygon> left = partsWithin(*borders, part, from, to);
                 isWhole = isWhole && left.size() == 1 && left[0] == part;
                 std::ranges::move(left, std::back_inserter(polygons));
             }
@@ -373,7 +459,7 @@ void WmfPage::addHiddenSegment(const WmfProjection& projection, double3 from, do
         for (double done = 0; const auto& [start, end] : seen) {
             const WmfFaces::Place first = a + (b - a) * done, last = a + (b - a) * start;
             if (start - done >= least) {
-                lay(height);
+                lay({height, true});
                 addSegmentToBatch({first.x, first.y}, {last.x, last.y});
             }
             done = end;

@@ -60,15 +60,19 @@ public:
     windows::DeviceContext& context() { return m_layers; }
     /// When what follows was drawn; see WmfFaces.
     void setOrder(uint64_t order) { m_order = order; }
-    /// Where the next areas, texts, points or pictures lie: at the height of these corners, or across several. Lines
-    /// know it themselves.
+    /// Where the next texts, points or pictures lie: at the height of these corners, or across several. Lines know it
+    /// themselves.
     void layOn(const WmfProjection& projection, std::span<const Point3> corners);
+    /// The same for areas that cover things, or veil them.
+    void layArea(const WmfProjection& projection, std::span<const Point3> corners);
+    /// Where in a plan the next veils lie, which slope; the depth of their nearest corner.
+    void layVeil(double nearest);
     /// Whether areas cover what comes next by being painted later; else it is cut there.
-    bool isLevel() const { return m_layers.height < WmfLayers::kHighest; }
+    bool isLevel() const { return m_isLevel; }
     /// Below all else, which is cut where these faces lie before it.
-    void layBelow() { lay(WmfLayers::kLowest); }
+    void layBelow() { lay({WmfLayers::kLowest, true}); }
     /// Over all that was painted before.
-    void layAbove() { lay(WmfLayers::kHighest); }
+    void layAbove() { lay({WmfLayers::kHighest, false}); }
     double width() const { return m_width; }
     double height() const { return m_height; }
     /// How many of its pixels across one of a picture covers: more than one on pages that no screen shows whole.
@@ -116,8 +120,24 @@ private:
     std::optional<std::pair<Point, Point>> clipSegmentToDevice(const ZxGePoint2d& a, const ZxGePoint2d& b) const;
     Polygon clipPolygonToDevice(const Polygon& polygon) const;
 
-    void lay(double height);
-    double heightOf(std::span<const WmfFaces::Place> places) const;
+    struct Layer {
+        double height;
+        bool isLevel;
+        bool operator==(const Layer&) const = default;
+    };
+    void lay(const Layer& layer);
+    Layer layerOf(std::span<const WmfFaces::Place> places) const;
+    /// The same among veils: over those that it lies over, and under the others.
+    Layer layerIn(const WmfVeils::Room& room, const Layer& layer) const;
+    /// Parts of a line, from 0 to 1. It is cut where it passes through a veil.
+    struct LayerOfPart {
+        double start, end;
+        Layer layer;
+    };
+    const std::vector<LayerOfPart>& layersAlong(const WmfFaces::Place& from, const WmfFaces::Place& to,
+                                                const Layer& layer);
+    void addSegmentInLayer(const WmfProjection& projection, VYR::Graphics::PenCorner from, VYR::Graphics::PenCorner to,
+                           int cutEnds, bool isOutline, const Borders* borders);
     WmfFaces::Seen seenOf(const WmfFaces::Polygon& polygon, uint32_t colour) const;
     /// What is seen of a line: parts of the way from 0 to 1.
     std::vector<std::pair<double, double>> seenOf(const WmfFaces::Place& from, const WmfFaces::Place& to) const;
@@ -134,6 +154,8 @@ private:
     const double m_width, m_height;
     const ZxGeClipBoundary2d m_border;
     uint64_t m_order = 0;
+    bool m_isLevel = false;
+    std::vector<LayerOfPart> m_layersOfLine; ///< of one after the other
     std::vector<Point> m_batch;
     std::vector<std::pair<ZxGePoint2d, ZxGePoint2d>> m_sides; ///< of areas that all run the same way round
     Polygon m_pieceCorners;

@@ -14,6 +14,24 @@ Sides Rect::sides() const {
         {{1, 0, 0, kReach - left}, {-1, 0, 0, kReach + right}, {0, 1, 0, kReach - top}, {0, -1, 0, kReach + bottom}}};
 }
 
+bool findBehind(const std::array<Place, 3>& corners, Behind& behind) {
+    const auto& [a, b, c] = corners;
+    if (!isSeen(a, b, c))
+        return false;
+    const double area = turnOf(a, b, c);
+    for (size_t i = 0; i < 3; ++i) {
+        const Place &from = corners[i], &to = corners[(i + 1) % 3];
+        const double scale = (area > 0 ? 1 : -1) / std::hypot(to.x - from.x, to.y - from.y);
+        const double x = (from.y - to.y) * scale, y = (to.x - from.x) * scale;
+        behind.sides[i] = {x, y, 0, kReach - x * from.x - y * from.y};
+    }
+    const double x = ((b.z - a.z) * (c.y - a.y) - (c.z - a.z) * (b.y - a.y)) / area;
+    const double y = ((c.z - a.z) * (b.x - a.x) - (b.z - a.z) * (c.x - a.x)) / area;
+    behind.room = kClearance * (std::abs(x) + std::abs(y));
+    behind.sides[3] = {-x, -y, 1, x * a.x + y * a.y - a.z - behind.room};
+    return true;
+}
+
 Box boxOf(const Place* places, size_t count) {
     Box box{places[0], places[0]};
     for (size_t i = 1; i < count; ++i)

@@ -27,6 +27,21 @@ struct Side {
 };
 using Sides = std::array<Side, 4>; ///< what is above 0 for all of them lies within
 
+/// Twice its area; above 0 when it runs clockwise on the page.
+inline double turnOf(const Place& a, const Place& b, const Place& c) {
+    return (b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y);
+}
+/// False for what is seen from its edge.
+inline bool isSeen(const Place& a, const Place& b, const Place& c) { return std::abs(turnOf(a, b, c)) > 1e-6; }
+
+/// What lies behind a triangle.
+struct Behind {
+    Sides sides; ///< the last is that of its plane, and keeps clear of what lies on it
+    double room; ///< by so much
+};
+/// False for one that is seen from its edge.
+bool findBehind(const std::array<Place, 3>& corners, Behind& behind);
+
 struct Box {
     Place low, high;
 };

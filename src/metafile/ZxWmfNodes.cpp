@@ -333,6 +333,36 @@ uint64_t orderOf(const WmfNode& node, const SimpleMesh& mesh, uint32_t triangle)
     return node.order > 0 ? WmfFaces::orderOf(node.order, mesh.Original(triangle)) : 0;
 }
 
+/// Where things of one colour overlap less shines through. So of what is seen through each item of a mesh is filled by
+/// itself, and so is a body's far side.
+class ClearSides {
+public:
+    explicit ClearSides(const SimpleMesh& mesh)
+        : m_items(mesh.Items()), m_next(m_items.begin()), m_isFlat(isFlat(mesh)) {}
+    /// Whether the triangle is the first one of an item. To be asked for each in turn.
+    bool begin(uint32_t triangle) {
+        const bool isFirst = std::exchange(m_isFirst, false),
+                   isNext = m_next != m_items.end() && triangle >= m_next->first;
+        if (isNext)
+            m_next = std::ranges::upper_bound(m_next, m_items.end(), triangle, {}, &SimpleMesh::Item::first);
+        return isFirst || isNext;
+    }
+    bool isFar(const std::array<WmfFaces::Place, 3>& corners) const {
+        return !m_isFlat && wmfShapes::turnOf(corners[0], corners[1], corners[2]) > 0;
+    }
+
+private:
+    const std::vector<SimpleMesh::Item>& m_items;
+    std::vector<SimpleMesh::Item>::const_iterator m_next;
+    const bool m_isFlat;
+    bool m_isFirst = true;
+};
+
+bool areClear(std::span<const float4> colors, uint32_t usual) {
+    return colors.empty() ? isClear(usual)
+                          : std::ranges::any_of(colors, [](const float4& color) { return color.w < 1; });
+}
+
 /// Level areas lie among all that is level; what slopes lies below, and is cut where others cover it. But what is seen
 /// through lies above, for it covers nothing.
 void layAreas(const SimpleMesh& mesh, const MeshReader& reader, const WmfProjection& projection, bool areClear,
@@ -342,7 +372,7 @@ void layAreas(const SimpleMesh& mesh, const MeshReader& reader, const WmfProject
         for (uint32_t i = 0; i < reader.ElementCount(); ++i)
             if (reader.Vertex(i) < reader.VertexCount())
                 corners.emplace_back(reader.Position(reader.Vertex(i)));
-        page.layOn(projection, corners);
+        node.hasFaces ? page.layArea(projection, corners) : page.layOn(projection, corners);
     }
     if (node.hasFaces && (!isFlat(mesh) || !page.isLevel()))
         areClear ? page.layAbove() : page.layBelow();
@@ -360,61 +390,77 @@ double shortestLineOf(ARenderNode& node, const WmfProjection& projection) {
 void paintMeshTriangles(const SimpleMesh& mesh, const MeshReader& reader, const WmfProjection& projection,
                         std::span<const float4> colors, const WmfNode& node, WmfPage& page) {
     const uint32_t usual = page.context().state.brushColor;
-    const bool areClear =
-        colors.empty() ? isClear(usual) : std::ranges::any_of(colors, [](const float4& color) { return color.w < 1; });
-    layAreas(mesh, reader, projection, areClear, node, page);
+    std::optional<ClearSides> clear;
+    if (areClear(colors, usual))
+        clear.emplace(mesh);
+    layAreas(mesh, reader, projection, clear.has_value(), node, page);
     // Parts of a round body may be thin, but it isn't.
     const double shortest = isFlat(mesh) || !node.hasFaces ? shortestLineOf(node.node, projection) : HUGE_VAL;
-    Areas areas(page, isFlat(mesh), shortest), farSides(page, isFlat(mesh), shortest);
+    struct Side {
+        Areas areas;
+        double nearest = HUGE_VAL;
+    };
+    Side nearSide{{page, isFlat(mesh), shortest}}, farSide{{page, isFlat(mesh), shortest}};
     Blends blends(page);
     const HiddenSides hidden(mesh, projection);
-    // Where things of one colour overlap less shines through: each is filled by itself, and so is a body's far side.
-    const std::vector<SimpleMesh::Item> none, &items = areClear ? mesh.Items() : none;
-    auto next = items.begin();
-    const auto isFarSide = [&](const std::vector<double3>& corners) {
-        const ZxGePoint2d a = projection.projectPoint(corners[0]);
-        const ZxGeVector2d b = projection.projectPoint(corners[1]) - a, c = projection.projectPoint(corners[2]) - a;
-        return b.x * c.y > b.y * c.x;
+    const auto fillSides = [&] {
+        for (Side* side : {&farSide, &nearSide}) {
+            const double nearest = std::exchange(side->nearest, HUGE_VAL);
+            if (nearest < HUGE_VAL && node.hasFaces && !page.isLevel())
+                page.layVeil(nearest);
+            side->areas.fill();
+        }
     };
     reader.Triangles(mesh.PrimitiveType(), [&](uint32_t number, uint32_t a, uint32_t b, uint32_t c) {
         const std::vector<double3> corners{double3(reader.Position(a)), double3(reader.Position(b)),
                                            double3(reader.Position(c))};
+        const std::array places{projection.place(corners[0]), projection.place(corners[1]),
+                                projection.place(corners[2])};
         // Rounding would leave some of them beside the body's outline.
-        if (!areClear &&
-            hidden.contains(projection.place(corners[0]), projection.place(corners[1]), projection.place(corners[2])))
+        if (!clear && hidden.contains(places[0], places[1], places[2]))
             return true;
-        if (next != items.end() && number >= next->first) {
-            farSides.fill();
-            areas.fill();
+        if (clear && clear->begin(number)) {
+            fillSides();
             if (isFlat(mesh))
-                page.layOn(projection, corners);
-            next = std::ranges::upper_bound(next, items.end(), number, {}, &SimpleMesh::Item::first);
+                node.hasFaces ? page.layArea(projection, corners) : page.layOn(projection, corners);
         }
         if (node.hasFaces)
             page.setOrder(orderOf(node, mesh, number));
         uint32_t colour = usual;
         if (!colors.empty()) {
             const float4 own[] = {colors[a], colors[b], colors[c]};
-            colour = node.onPaper(toGdi(areClear ? (own[0] + own[1] + own[2]) * (1 / 3.0f) : own[0]));
-            if (!areClear && (toGdi(own[0]) != toGdi(own[1]) || toGdi(own[0]) != toGdi(own[2]))) {
+            colour = node.onPaper(toGdi(clear ? (own[0] + own[1] + own[2]) * (1 / 3.0f) : own[0]));
+            if (!clear && (toGdi(own[0]) != toGdi(own[1]) || toGdi(own[0]) != toGdi(own[2]))) {
                 if (isFlat(mesh))
-                    areas.fill();
-                const WmfFaces::Place places[] = {projection.place(corners[0]), projection.place(corners[1]),
-                                                  projection.place(corners[2])};
-                blends.add(page.seenOf(projection, corners).polygons, places, own);
+                    nearSide.areas.fill();
+                blends.add(page.seenOf(projection, corners).polygons, places.data(), own);
                 return true;
             }
         }
         if (isFlat(mesh))
             blends.paint(page);
-        (areClear && !isFlat(mesh) && isFarSide(corners) ? farSides : areas)
-            .add(colour, page.seenOf(projection, corners, colour));
+        Side& side = clear && clear->isFar(places) ? farSide : nearSide;
+        if (clear && wmfShapes::isSeen(places[0], places[1], places[2]))
+            side.nearest = std::min({side.nearest, places[0].z, places[1].z, places[2].z});
+        side.areas.add(colour, page.seenOf(projection, corners, colour));
         return true;
     });
-    farSides.fill();
-    areas.fill();
+    fillSides();
     blends.paint(page);
     page.setOrder(node.lastOrder());
+}
+
+void addVeils(const SimpleMesh& mesh, const MeshReader& reader, const WmfProjection& projection, WmfVeils& veils) {
+    ClearSides sides(mesh);
+    reader.Triangles(mesh.PrimitiveType(), [&](uint32_t number, uint32_t a, uint32_t b, uint32_t c) {
+        if (sides.begin(number))
+            veils.begin();
+        const std::array places{projection.place(double3(reader.Position(a))),
+                                projection.place(double3(reader.Position(b))),
+                                projection.place(double3(reader.Position(c)))};
+        veils.add(places, sides.isFar(places));
+        return true;
+    });
 }
 
 /// Those of every vertex, when the item shows them.
@@ -605,6 +651,9 @@ void addFaces(const WmfNode& node, WmfCovers& covers, std::vector<WmfCovers::Are
         const std::vector<float4> colors = mayBeClear ? vertexColorsOf(coats[0], *mesh) : std::vector<float4>();
         const uint32_t colour =
             area.isPainted && coats.size() == 1 && !coats[0].takesVertexColors ? coats[0].colour : WmfFaces::kUnpainted;
+        if (area.isPainted && areClear(colors, coats[0].colour) &&
+            WmfHeights({0, 0, 1}, node.worldToPage).areDepths()) // a plan
+            addVeils(*mesh, reader, projection, covers.veils);
         const HiddenSides hidden(*mesh, projection);
         reader.Triangles(mesh->PrimitiveType(), [&](uint32_t number, uint32_t a, uint32_t b, uint32_t c) {
             const bool isCover = !mayBeClear || !isClear(colors.empty() ? coats[0].colour : toGdi(colors[a]));

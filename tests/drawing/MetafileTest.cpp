@@ -738,6 +738,67 @@ TEST_P(MetafileTest, whatLiesBelowShinesThroughAsInTheWindow) {
     }
 }
 
+TEST_P(MetafileTest, inPlansSeeThroughBodiesTintOnlyWhatLiesBelowThem) {
+    device->setBackgroundColor(0xFFFFFFFF);
+    const auto addBody = [&](uint32_t colour, auto body) {
+        add(
+            {}, trueColor(colour), [](auto& traits, auto&) { traits.setTransparency(ZxCmTransparency(0x02000080)); },
+            body);
+    };
+    const auto addAirspace = [&](uint32_t colour, const ZxGePoint3d& corner) {
+        addBody(colour, [=](auto&, auto& geometry) { geometry.box(corner, {26, 0, 0}, {0, 36, 0}, {0, 0, 10}); });
+    };
+    const auto addBodies = [&](double x) {
+        addAirspace(kRed, {x + 4, 3, 20});
+        addAirspace(kGreen, {x + 18, 8, 40});
+        // A glass roof.
+        addBody(kRed, script::shell({{x + 5, 55, 10},
+                                     {x + 45, 55, 10},
+                                     {x + 45, 95, 10},
+                                     {x + 5, 95, 10},
+                                     {x + 5, 75, 30},
+                                     {x + 45, 75, 30}},
+                                    {4, 0, 1, 5, 4, 4, 2, 3, 4, 5, 3, 1, 2, 5, 3, 3, 0, 4, 4, 3, 2, 1, 0}));
+    };
+    const auto addLines = [&](double x) {
+        const ZxGePoint3d lines[][2] = {
+            // Below airspaces, within and above, level and sloping; one climbs through all.
+            {{1, 30, 5}, {48, 30, 5}},
+            {{1, 34, 2}, {48, 35, 9}},
+            {{1, 14, 25}, {48, 14, 25}},
+            {{1, 18, 23}, {48, 19, 28}},
+            {{1, 39, 60}, {48, 39, 60}},
+            {{1, 42, 60}, {48, 43, 70}},
+            {{1, 1, 0}, {48, 48, 70}},
+            // On the roof's edges, under it, and over its lower parts.
+            {{5, 75, 30}, {45, 75, 30}},
+            {{5, 55, 10}, {45, 55, 10}},
+            {{45, 55, 10}, {45, 75, 30}},
+            {{1, 65, 15}, {48, 65, 15}},
+            {{20, 61, 5}, {20, 73, 17}},
+            {{1, 82, 26}, {48, 82, 26}},
+            {{30, 93, 15}, {30, 77, 31}},
+        };
+        int weight = 60;
+        for (const auto& [from, to] : lines) {
+            weight = 60 - weight;
+            add(
+                {}, trueColor(kBlue), [=](auto& traits, auto&) { traits.setLineWeight(weight); },
+                script::line({from.x + x, from.y, from.z}, {to.x + x, to.y, to.z}));
+        }
+    };
+    addLines(0);
+    addBodies(0);
+    addBodies(50);
+    addLines(50);
+    draw();
+    windows::MemoryDeviceContext paper(kSize, kSize);
+    paper.FillRect(0, 0, kSize, kSize, 0xFFFFFF);
+    paint(page(kSize, kSize), &paper);
+    EXPECT_LT(missing(frame(), paper.pixels(), 1, 10), 20);
+    EXPECT_LT(missing(paper.pixels(), frame(), 1, 10), 20);
+}
+
 /// Files have no such colours: what shows through an area is drawn again there, but not for each line.
 TEST_P(MetafileTest, nothingIsDrawnAgainBelowLines) {
     const auto clear = [](auto& traits, auto&) {
