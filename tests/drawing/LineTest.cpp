@@ -193,6 +193,44 @@ TEST_P(Lines, heavyOnesAreCutAsAreasAre) {
     kernel->setGlobalSwitch(0);
 }
 
+/// A seam, a ring or a waterline: seen steeply, half of its width lies behind the body, as far as its plane goes.
+TEST_P(Lines, levelOnesShowWholeOnBodies) {
+    GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
+    const auto body = [&] {
+        return DrawingFixture::add({}, trueColor(kBlue), [](auto&, auto& geometry) {
+            geometry.box({20, 20, 0}, {60, 0, 0}, {0, 60, 0}, {0, 0, 40});
+        });
+    };
+    const auto greens = [&] {
+        draw();
+        const std::vector<uint32_t> pixels = frame();
+        return double(std::ranges::count(pixels, kGreen));
+    };
+    Entity* const before = body();
+    Entity* const line =
+        DrawingFixture::add({}, trueColor(kGreen), script::polyline({{20, 20, 25}, {80, 20, 25}, {80, 80, 25}}));
+    Entity* const after = body();
+    for (const int weight : {0, 200}) {
+        line->setLineWeight(weight);
+        line->changed();
+        for (const ZxGsView::Projection projection : {ZxGsView::kParallel, ZxGsView::kPerspective}) {
+            SCOPED_TRACE(testing::Message() << "weight " << weight << ", projection " << projection);
+            view->setView({160, -150, 50}, {50, 50, 20}, {0, 0, 1}, 100, 100, projection);
+            db.erase(before->objectId(), true);
+            db.erase(after->objectId(), true);
+            const double whole = greens();
+            db.erase(before->objectId(), false);
+            EXPECT_NEAR(greens(), whole, 0.03 * whole) << "on a body";
+            db.erase(before->objectId(), true);
+            db.erase(after->objectId(), false);
+            EXPECT_NEAR(greens(), whole, 0.03 * whole) << "on one that is drawn later";
+        }
+    }
+    DrawingFixture::add({}, trueColor(kRed), script::fill(kFillAlways),
+                        script::polygon({{0, 0, 25}, {100, 0, 25}, {100, 100, 25}, {0, 100, 25}}));
+    EXPECT_EQ(greens(), 0) << "below an area of its plane";
+}
+
 /// Their edges, kerbs and feet lie on the ground as well, which must not cover half of them.
 TEST_P(Lines, heavyOnesOfSlopesShowWholeInPlans) {
     GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);

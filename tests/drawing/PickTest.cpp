@@ -773,25 +773,37 @@ TEST_P(Pick, windowsHoldBodiesOfWhichTheViewCutsPartsAway) {
 TEST_P(Pick, wideLinesAreFoundWhereTheyAreSeen) {
     GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
     const auto wide = [](ZxGiSubEntityTraits& traits, auto&) { traits.setLineWeight(200); };
-    const ZxDbObjectId line = add({}, wide, script::line({30, 30, 0}, {70, 60, 0}))->objectId();
-    draw();
-    int wrong = 0, seen = 0;
-    const auto isSeen = [&](int x, int y) { return pixel(x, y) != pixel(0, 0); };
-    for (int y = 10; y < 90; y += 3)
-        for (int x = 10; x < 90; x += 3) {
-            bool any = false, all = true;
-            for (int i = -2; i <= 2; ++i)
-                for (int j = -2; j <= 2; ++j) {
-                    any |= isSeen(x + i, y + j);
-                    all &= isSeen(x + i, y + j);
-                }
-            if (any != all)
-                continue; // on its border
-            seen += all;
-            wrong += entities(point(x, y)) != (all ? std::vector{line} : std::vector<ZxDbObjectId>());
-        }
-    EXPECT_GT(seen, 5);
-    EXPECT_EQ(wrong, 0);
+    const auto isSeen = [&](int x, int y) { return pixel(x, y) == kGreen; };
+    const auto check = [&](ZxDbObjectId line) {
+        draw();
+        int wrong = 0, seen = 0;
+        for (int y = 10; y < 90; y += 4)
+            for (int x = 10; x < 90; x += 4) {
+                bool any = false, all = true;
+                for (int i = -2; i <= 2; ++i)
+                    for (int j = -2; j <= 2; ++j) {
+                        any |= isSeen(x + i, y + j);
+                        all &= isSeen(x + i, y + j);
+                    }
+                if (any != all)
+                    continue; // on its border
+                seen += all;
+                const std::vector<Hit> hits = point(x, y, true);
+                wrong += (!hits.empty() && hits.front().entity == line) != all;
+            }
+        EXPECT_GT(seen, 5);
+        EXPECT_EQ(wrong, 0);
+    };
+    const ZxDbObjectId first = add({}, trueColor(kGreen), wide, script::line({30, 30, 0}, {70, 60, 0}))->objectId();
+    check(first);
+    db.erase(first);
+
+    // On a body that hides half of the width if one goes by the line's plane.
+    add({}, trueColor(kBlue), [](auto&, auto& geometry) {
+        geometry.box({20, 20, 0}, {60, 0, 0}, {0, 60, 0}, {0, 0, 40});
+    });
+    view->setView({160, -150, 50}, {50, 50, 20}, {0, 0, 1}, 100, 100, ZxGsView::kParallel);
+    check(add({}, trueColor(kGreen), wide, script::polyline({{20, 20, 25}, {80, 20, 25}, {80, 80, 25}}))->objectId());
 }
 
 TEST_P(Pick, heavyLinesAreFoundWhereBoundariesLeaveThem) {

@@ -43,6 +43,9 @@ public:
     // Set before an item is drawn; the effect is the override, else the item's.
     IRenderItem* ActiveItem() const { return mItem; }
     void ActiveItem(IRenderItem* item) { mItem = item; }
+    // Whose item that is.
+    Graphics::ARenderNode* ActiveNode() const { return mNode; }
+    void ActiveNode(Graphics::ARenderNode* node) { mNode = node; }
     EffectInstance* ActiveEffect() const;
     EffectInstance* OverrideEffect() const { return mOverride.Get(); }
     void OverrideEffect(EffectInstance* effect);
@@ -99,6 +102,7 @@ private:
     mutable bool mViewProjectionValid = true;
     AutoPtr<ALocale> mViewLocale, mWorldLocale;
     IRenderItem* mItem = nullptr;
+    Graphics::ARenderNode* mNode = nullptr;
     AutoPtr<EffectInstance> mOverride;
     float4 mExtraColor{0, 0, 0, 1}, mBackground{0, 0, 0, 0};
     AutoPtr<GraphicScheme> mScheme;

@@ -4,7 +4,17 @@
 
 namespace VYR::Devices {
 
-int FlatAreas::Add(const FlatPlace& place, const SBox3& box, Graphics::ARenderNode& node) {
+int FlatAreas::Add(const FlatPlace& place, const SBox3& box, Graphics::ARenderNode& node, double order) {
+    mSlopeCount += IsSlope(place.normal);
+    return Add({place, box, &node, order});
+}
+
+int FlatAreas::AddBody(const SBox3& box, Graphics::ARenderNode& node) {
+    ++mBodyCount;
+    return Add({{}, box, &node, 0, true});
+}
+
+int FlatAreas::Add(const Area& area) {
     if (mGone > mAreas.size() / 2 + kMostLate) // nobody may ever ask for those that are here
         Build();
     int number = static_cast<int>(mAreas.size());
@@ -14,15 +24,14 @@ int FlatAreas::Add(const FlatPlace& place, const SBox3& box, Graphics::ARenderNo
         number = mFree.back();
         mFree.pop_back();
     }
-    mAreas[static_cast<std::size_t>(number)] = {place, box, &node};
+    mAreas[static_cast<std::size_t>(number)] = area;
     mLate.push_back(number);
-    mSlopeCount += IsSlope(place.normal);
     return number;
 }
 
 void FlatAreas::Remove(int number) {
     Area& area = mAreas[static_cast<std::size_t>(number)];
-    mSlopeCount -= IsSlope(area.place.normal);
+    (area.isBody ? mBodyCount : mSlopeCount) -= area.isBody || IsSlope(area.place.normal);
     area.box = {};
     ++mGone;
 }
@@ -30,14 +39,16 @@ void FlatAreas::Remove(int number) {
 void FlatAreas::Build() {
     mSlopes.order.clear();
     mLevel.order.clear();
+    mBodies.order.clear();
     mLate.clear();
     mFree.clear();
     mGone = 0;
     for (int number = 0; number < static_cast<int>(mAreas.size()); ++number) {
         const Area& area = mAreas[static_cast<std::size_t>(number)];
-        (area.box.IsEmpty() ? mFree : IsSlope(area.place.normal) ? mSlopes.order : mLevel.order).push_back(number);
+        Tree& tree = area.isBody ? mBodies : IsSlope(area.place.normal) ? mSlopes : mLevel;
+        (area.box.IsEmpty() ? mFree : tree.order).push_back(number);
     }
-    for (Tree* tree : {&mSlopes, &mLevel}) {
+    for (Tree* tree : {&mSlopes, &mLevel, &mBodies}) {
         tree->boxes.clear();
         Build(*tree, 0, 0, tree->order.size());
     }

@@ -1,4 +1,4 @@
-// The flat areas of a world, for straight lines to find those that they lie on. Draw thread.
+// The flat areas of a world, for straight lines to find those that they lie on, and where its bodies are. Draw thread.
 #pragma once
 
 #include "render/geometry/Matrix4.h"
@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <initializer_list>
 #include <vector>
 
 namespace VYR::Devices {
@@ -13,7 +14,9 @@ namespace VYR::Devices {
 class FlatAreas {
 public:
     // Answers its number. The place is that in the world. The node must stay until the area is removed.
-    int Add(const FlatPlace& place, const SBox3& box, Graphics::ARenderNode& node);
+    int Add(const FlatPlace& place, const SBox3& box, Graphics::ARenderNode& node, double order = 0);
+    // What isn't flat, and what lines may lie on as well.
+    int AddBody(const SBox3& box, Graphics::ARenderNode& node);
     void Remove(int number);
     // Tells nodes that aren't drawn although their flags don't say so. Null: there are none.
     static bool (*isHidden)(Graphics::ARenderNode*);
@@ -44,13 +47,20 @@ public:
     bool Meet(const SBox3& box, bool isLevel) {
         return Any(Wider(box, kFlat * Length(box.mMax - box.mMin)), !isLevel, [](const Area&) { return true; });
     }
-    // Whether one that is seen lies in that slanting plane and meets the box.
-    bool HaveIn(const double3& normal, double distance, const SBox3& box) {
-        return HaveSlopes() && Any(box, false, [&](const Area& area) {
+    // Whether one that is seen lies in that plane, meets the box and is drawn after the place in the order.
+    bool HaveIn(const double3& normal, double distance, const SBox3& box, double after) {
+        const bool isLevel = !IsSlope(normal);
+        return (isLevel || HaveSlopes()) && Any(box, isLevel, [&](const Area& area) {
                    const double away = std::abs(Dot(normal, area.place.middle) - distance);
-                   return std::abs(Dot(normal, area.place.normal)) > 1 - 1e-9 &&
+                   return area.order > after && std::abs(Dot(normal, area.place.normal)) > 1 - 1e-9 &&
                           away <= area.place.rounded + 4 * kFlat * area.place.size && IsDrawn(*area.node);
                });
+    }
+    bool HaveBodies() const { return mBodyCount > 0; }
+    // Whether any that is seen meets the box.
+    bool HaveBodyIn(const SBox3& box) {
+        const auto isSeen = [](const Area& body) { return IsDrawn(*body.node); };
+        return HaveBodies() && Any(box, {&mBodies}, isSeen, true);
     }
     static bool IsSlope(const double3& normal) { return 1 - std::abs(normal.z) > 1e-9; }
 
@@ -61,6 +71,8 @@ private:
         FlatPlace place;
         SBox3 box; // empty: it is gone
         Graphics::ARenderNode* node = nullptr;
+        double order = 0;
+        bool isBody = false;
     };
 
     // Neighbours stand together.
@@ -75,19 +87,25 @@ private:
     static bool DoMeet(const SBox3& a, const SBox3& b);
     static bool LiesIn(const FlatPlace& area, const FlatPlace& line);
     static bool IsDrawn(Graphics::ARenderNode& node);
+    int Add(const Area& area);
     void Build();
     void Build(Tree& tree, std::size_t branch, std::size_t first, std::size_t count);
     // Whether the test answers true for an area that meets the box; it ends the search.
     template <class F>
     bool Any(const SBox3& box, bool andLevel, const F& test) {
+        return Any(box, {&mSlopes, andLevel ? &mLevel : nullptr}, test, false);
+    }
+    template <class F>
+    bool Any(const SBox3& box, std::initializer_list<const Tree*> trees, const F& test, bool areBodies) {
         if (mLate.size() > kMostLate)
             Build();
         const auto isFound = [&](int number) {
             const Area& area = mAreas[static_cast<std::size_t>(number)];
-            return DoMeet(area.box, box) && test(area);
+            return area.isBody == areBodies && DoMeet(area.box, box) && test(area);
         };
-        return Any(mSlopes, 0, 0, mSlopes.order.size(), box, isFound) ||
-               (andLevel && Any(mLevel, 0, 0, mLevel.order.size(), box, isFound)) ||
+        return std::ranges::any_of(
+                   trees,
+                   [&](const Tree* tree) { return tree && Any(*tree, 0, 0, tree->order.size(), box, isFound); }) ||
                std::ranges::any_of(mLate, isFound);
     }
     template <class F>
@@ -105,9 +123,9 @@ private:
     std::vector<Area> mAreas; // by their numbers
     std::vector<int> mFree;   // numbers that no tree has
     std::size_t mGone = 0;    // since they were told
-    Tree mSlopes, mLevel;
+    Tree mSlopes, mLevel, mBodies;
     std::vector<int> mLate; // added since
-    int mSlopeCount = 0;
+    int mSlopeCount = 0, mBodyCount = 0;
 };
 
 } // namespace VYR::Devices

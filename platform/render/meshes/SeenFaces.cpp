@@ -69,4 +69,11 @@ bool SeenFaces::Covering::Hide(const IIntersection* body) const {
     return body ? std::ranges::any_of(mBefore, [&](const Face* face) { return IsOf(*face, *body); }) : !mBefore.empty();
 }
 
+bool SeenFaces::Covering::GoBefore(const double3& other) const {
+    return std::ranges::any_of(mBefore, [&](const Face* face) {
+        const double3 way = other - face->first;
+        return face->depths.x * way.x + face->depths.y * way.y + face->depths.z < way.z;
+    });
+}
+
 } // namespace VYR::Devices

@@ -35,6 +35,8 @@ public:
         bool IsBehind(const IIntersection& body, const double3& seen) const;
         // Whether a body hides the point; null: any.
         bool Hide(const IIntersection* body = nullptr) const;
+        // Whether one that hides the point would hide another one, too, if it went on there.
+        bool GoBefore(const double3& other) const;
 
     private:
         friend class SeenFaces;

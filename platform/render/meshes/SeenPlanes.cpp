@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace VYR::Devices {
 
@@ -63,6 +64,16 @@ void SeenPlanes::AddAreas(const std::shared_ptr<FlatAreas>& areas) {
         add(mAreas);
 }
 
+bool SeenPlanes::MayBeBodyAt(const float* box, const Matrix4<double>& world, double near) const {
+    if (mAllAreas.empty() || std::ranges::none_of(mAllAreas, [](const auto& areas) { return areas->HaveBodies(); }))
+        return mAllAreas.empty();
+    SBox3 placed(box);
+    placed.TransformAndRebox(world);
+    const double3 around(near, near, near);
+    const SBox3 wider(placed.mMin - around, placed.mMax + around);
+    return std::ranges::any_of(mAllAreas, [&](const auto& areas) { return areas->HaveBodyIn(wider); });
+}
+
 SeenPlanes::Ground SeenPlanes::GroundOf(const SBox3& body) {
     constexpr double kBeforeFaces = 0.05;
     int ground = -1, latest = -1;
@@ -118,10 +129,16 @@ float4 SeenPlanes::WithRim(float4 depth) const {
 bool SeenPlanes::HaveAreasIn(int plane, const FlatPlace& thing, const Matrix4<double>& world) const {
     const FlatPlace placed = thing.In(world);
     const double3 half = double3(1, 1, 1) * (placed.size / 2 + placed.rounded);
-    const SBox3 box(placed.middle - half, placed.middle + half);
+    return HaveAreasIn(plane, SBox3(placed.middle - half, placed.middle + half), std::numeric_limits<double>::lowest());
+}
+
+bool SeenPlanes::HaveAreasIn(int plane, const SBox3& box, double after) const {
+    constexpr double kRounded = 1e-6;
     const Plane& seen = mPlanes[static_cast<std::size_t>(Behind(plane))];
-    return std::ranges::any_of(mAreas,
-                               [&](const auto& areas) { return areas->HaveIn(seen.normal, seen.distance, box); });
+    const double3 around = double3(1, 1, 1) * (kRounded * (Length(box.mMin) + Length(box.mMax)));
+    const SBox3 wider(box.mMin - around, box.mMax + around);
+    return std::ranges::any_of(
+        mAllAreas, [&](const auto& areas) { return areas->HaveIn(seen.normal, seen.distance, wider, after); });
 }
 
 int SeenPlanes::Before(int plane) {

@@ -33,6 +33,8 @@ public:
     // Of a world that is about to be drawn.
     void AddAreas(const std::shared_ptr<FlatAreas>& areas);
     bool HaveAreas() const { return !mAreas.empty(); }
+    // Whether a body may reach into a box, minimum and maximum, as the matrix places it, or come so near.
+    bool MayBeBodyAt(const float* box, const Matrix4<double>& world, double near) const;
     // How lines of bodies come before what they lie on. Those of a body in that box lie just before its faces: farther,
     // and they would show through what is thin. The area on which it stands doesn't give way as faces do, but none of
     // the body is behind that: there the nearer one of both depths counts.
@@ -49,6 +51,8 @@ public:
     float4 WithRim(float4 depth) const;
     // Whether an area lies in the plane beside that thing: then the order of both decides which one is seen.
     bool HaveAreasIn(int plane, const FlatPlace& thing, const Matrix4<double>& world) const;
+    // Whether one does in a box that comes after that place in the order.
+    bool HaveAreasIn(int plane, const SBox3& box, double after) const;
     // Whether straight lines of a mesh may lie on areas, in planes of their own.
     bool HaveAreas(const SimpleMesh& mesh, const Matrix4<double>& world) const;
     // All is drawn anew.

@@ -174,6 +174,7 @@ GLDevice::~GLDevice() {
 bool GLDevice::Enter() {
     if (!TakeContext())
         return false;
+    DrawHalfHidden();
     Complete();
     return true;
 }
@@ -190,6 +191,7 @@ bool GLDevice::TakeContext() {
 void GLDevice::Leave() {
     if (threadContext.serial != mSerial)
         return;
+    DrawHalfHidden();
     Complete();
     threadContext.GiveBack();
 }

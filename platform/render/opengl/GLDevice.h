@@ -173,6 +173,10 @@ private:
     // Whether the device's states are such that, whatever comes first, the nearest thing is seen.
     bool IsOpaque(const AVirtualDevice& device, bool parallel) const;
     void ColourWaiting();
+    // Once more, with all bodies there.
+    void DrawHalfHidden();
+    // What is drawn then finds the depths so far in a texture, and leaves none.
+    void ReadDepth();
     // Draws all that was put off.
     void Complete();
     // The offset is in slopes of the faces drawn. Sides that nobody sees are left out: kCullNone for none.
@@ -225,7 +229,7 @@ private:
     GLuint mEmptyTexture = 0;
     GLuint mSamplers[5][5][2] = {};
     AutoPtr<ATarget> mColour, mDepth;
-    bool mPrepared = false;
+    bool mPrepared = false, mReadsDepth = false;
     bool mCounts = false; // a query is open
     bool mIsSoftware = false;
     std::vector<Spare> mSpares; // the newest last

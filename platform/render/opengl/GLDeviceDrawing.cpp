@@ -126,6 +126,37 @@ void GLDevice::ColourWaiting() {
     state.waiting.clear();
 }
 
+void GLDevice::DrawHalfHidden() {
+    for (const auto& draw : std::exchange(mState->halfHidden, {}))
+        draw();
+    if (std::exchange(mReadsDepth, false)) {
+        BindTexture(GLShaders::kMaterialMaps, GLuint(0));
+        mPrepared = false;
+        Touched();
+    }
+}
+
+void GLDevice::ReadDepth() {
+    if (std::exchange(mReadsDepth, true))
+        return;
+    State& state = *mState;
+    Complete();
+    Resolve(*mDepth);
+    Attach(mDrawFramebuffer, GL_DEPTH_STENCIL_ATTACHMENT, nullptr);
+    BindTexture(GLShaders::kMaterialMaps, mDepth->mGL->mName);
+    SetMarks({});
+    for (auto& [what, isOn] : {std::pair<GLenum, bool&>(GL_DEPTH_TEST, state.depthTest),
+                               {GL_BLEND, state.blend},
+                               {GL_LINE_SMOOTH, state.smooth}})
+        if (isOn)
+            Switch(what, isOn = false);
+    if (!state.colour)
+        glColorMask(true, true, true, state.colour = true);
+    if (state.wire)
+        glPolygonMode(GL_FRONT_AND_BACK, GL_FILL), state.wire = false;
+    PlaceSides(state.mirrored, kCullNone, state.offset);
+}
+
 void GLDevice::Complete() {
     ColourWaiting();
     mLineThreads.Finish();

@@ -8,6 +8,7 @@
 #include "render/opengl/GLShaders.h"
 
 #include <cstring>
+#include <functional>
 #include <limits>
 
 namespace VYR::Devices {
@@ -43,6 +44,8 @@ struct GLDevice::State {
     // Of vertex inputs, by name: what is attached to them.
     std::unordered_map<GLuint, Attached> attached;
     std::vector<WaitingBody> waiting;
+    // Lines that bodies may hide by half, to be drawn once more when all bodies are there.
+    std::vector<std::function<void()>> halfHidden;
 };
 
 // In the light of a sun with a map a pixel takes software OpenGL long. Such bodies first leave only their depths, and

@@ -46,8 +46,9 @@ GLTexture* GLDevice::Upload(ASimpleTexture& texture) {
     if (texture.mGL && texture.mGL->mLink == mLink && texture.mUploaded == version)
         return texture.mGL.get();
     const GLFormat format = FindFormat(texture.mFormat);
-    if (!format.storage || texture.mWidth < 1 || texture.mHeight < 1 || !Enter())
+    if (!format.storage || texture.mWidth < 1 || texture.mHeight < 1 || !TakeContext())
         return nullptr;
+    Complete();
     if (!texture.mGL || texture.mGL->mLink != mLink)
         texture.mGL = MakeTexture(texture);
     if (!texture.mGL)

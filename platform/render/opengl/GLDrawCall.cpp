@@ -10,6 +10,7 @@
 #include "render/meshes/PenBorder.h"
 #include "render/meshes/SeenPlanes.h"
 #include "render/meshes/ThinAreas.h"
+#include "render/scene/SpatialCells.h"
 
 #include <algorithm>
 
@@ -123,6 +124,8 @@ public:
             DrawItems();
         if (mHasRims && !mIsOnce && mState.depthWrite)
             DrawRims();
+        if (MayBeHalfHidden())
+            DrawLater();
         mGL.Touched();
     }
 
@@ -152,6 +155,11 @@ private:
     void DrawBothSides();
     void DrawItems();
     void DrawRims();
+    bool MayBeHalfHidden();
+    void DrawLater();
+    bool IsAtBody(const float* box) const;
+    bool IsHalfHidden(const float* box, std::uint32_t part) const;
+    double PixelSize() const;
     ItemSides Sides() const;
     bool FindSeenItems();
     void DrawPart(std::uint32_t first, std::uint32_t count);
@@ -206,6 +214,10 @@ private:
     Program *mLook = nullptr, *mProgram = nullptr; // the one that colours it, and the one for now
 
     float2 mOffset; // of a body; set by SetStates
+    // Of lines that bodies may hide by half; set by MayBeHalfHidden and DrawLater.
+    std::vector<int> mPlaneNumbers;                              // of the mesh, or of its parts by their numbers
+    double mReach = 0;                                           // half of their width, at the distance 1
+    std::vector<std::pair<std::uint32_t, std::uint32_t>> mParts; // near bodies: first index and number
     // Of plain thin lines, which other threads may draw; set by ChooseThread.
     int mLineKind = -1;
     std::shared_ptr<const std::vector<float4>> mLinePlanes;
@@ -214,6 +226,8 @@ private:
 void GLDevice::Draw(ADrawContext& context, SimpleMesh& mesh) {
     if (!mEffect || !mInstance || !mesh.VertexBuffer() || (!mColour && !mDepth) || !TakeContext())
         return;
+    if (!mState->halfHidden.empty() && !context.VirtualDevice()->CurrentDepthStencil().DepthWrite)
+        DrawHalfHidden(); // what is clear lies over them
     Prepare();
     DrawCall(*this, context, mesh).Run();
 }
@@ -672,6 +686,110 @@ void GLDevice::DrawCall::DrawRims() {
     glDepthMask(true);
 }
 
+// Of a line in a plane that is seen steeply one half lies behind a body that stands across the plane, as a vase does in
+// that of a ring: half of the pixels of a thin one.
+bool GLDevice::DrawCall::MayBeHalfHidden() {
+    constexpr std::uint32_t kTakesMore = GLShaders::kLit | GLShaders::kNeedsView | GLShaders::kAnyPicture;
+    const bool isPlain = !mIsOnce && !mIsSmooth && !mState.blend && !mMask && !mProgramKey.borders &&
+                         !mValues.textureCount && !(mValues.flags & kTakesMore);
+    if (mAreFaces || mIsBand || !mIsInPlane || mMode == GL_POINTS || !mMesh.ModelBox() || !isPlain || !mGL.mColour ||
+        mGL.mCounts || mGL.mDepth->mFace >= 0 || !mState.colour || !mState.depthWrite ||
+        mState.depthFunction != GL_LEQUAL)
+        return false;
+    SeenPlanes& planes = mGL.Planes(mContext);
+    if (planes.IsPlan())
+        return false;
+    const double half = mWide ? std::max(1.0, double(Graphics::WideLines::WidthOf(&mMesh))) / 2 : 0.5;
+    mReach = half * PixelSize();
+    if (!IsAtBody(mMesh.ModelBox()))
+        return false;
+    const auto isSteep = [&](const float4& depth, const FlatPlace& place) {
+        const double deeper = half * std::max(std::abs(depth.x), std::abs(depth.y));
+        return depth.w > 0 && deeper * mToClip.Transform(double4(place.middle, 1)).w > planes.Lift();
+    };
+    if (!mHasPartPlanes) {
+        if (!mMesh.Plane() || mPlaneDepth.w != 1 || !isSteep(mPlaneDepth, *mMesh.Plane()))
+            return false;
+        mPlaneNumbers = {planes.Find(mMesh, mWorld, mWide)};
+        return true;
+    }
+    mPlaneNumbers = {-1};
+    bool isAny = false;
+    for (const FlatPlace& place : *mMesh.PlanesOfParts()) {
+        float4& depth = mGL.mPartPlanes[mPlaneNumbers.size()];
+        depth.w = isSteep(depth, place) ? 1 : 0;
+        mPlaneNumbers.push_back(depth.w > 0 ? planes.Find(place, mWorld, mWide) : -1);
+        isAny = isAny || depth.w > 0;
+    }
+    return isAny;
+}
+
+// How large a pixel is at the distance 1 from the eye, or anywhere in parallel.
+double GLDevice::DrawCall::PixelSize() const {
+    return 2 / (std::abs(mContext.ExactProjectionMatrix().m[0][0]) * (double(mView.maxX) - mView.minX));
+}
+
+// Whether a body may hide a half of lines in that box, as far as they are wide.
+bool GLDevice::DrawCall::IsAtBody(const float* box) const {
+    double away = mIsParallel ? 1 : 0;
+    for (int corner = 0; !mIsParallel && corner < 8; ++corner)
+        away = std::max(away, mToClip.Transform(double4(SBox3(box)[corner], 1)).w);
+    return mGL.Planes(mContext).MayBeBodyAt(box, mWorld, away * mReach);
+}
+
+// Whether something in that box has to be drawn once more: not below an area that comes later.
+bool GLDevice::DrawCall::IsHalfHidden(const float* box, std::uint32_t part) const {
+    const int plane = mPlaneNumbers[mHasPartPlanes ? part : 0];
+    if (plane < 0 || !IsAtBody(box))
+        return false;
+    const Graphics::ARenderNode* const node = mContext.ActiveNode();
+    SBox3 placed(box);
+    placed.TransformAndRebox(mWorld);
+    return !mGL.Planes(mContext).HaveAreasIn(plane, placed, node ? Graphics::ASpatialCell::Order(*node) : 0);
+}
+
+// Once more, when all bodies are there.
+void GLDevice::DrawCall::DrawLater() {
+    // As far back as a pixel is wide, for a depth: the first number and the second one times that depth.
+    const auto& lens = mContext.ExactProjectionMatrix().m;
+    const double first = mIsParallel ? lens[2][2] : -lens[2][2] / lens[2][3];
+    mValues.extra[0] =
+        float4(static_cast<float>(first * PixelSize()), mIsParallel ? 0 : static_cast<float>(PixelSize()), 0, 0);
+    mValues.extraCount = std::max(mValues.extraCount, 1);
+    mProgramKey.isHalfHidden = true;
+    mLineKind = -1;
+    const bool areItems = FindSeenItems();
+    if (areItems ? mGL.mSeen.empty() : !IsHalfHidden(mMesh.ModelBox(), 0))
+        return;
+    if (areItems)
+        mParts = mGL.mSeen;
+    mState.halfHidden.push_back([call = *this, mesh = AutoPtr<SimpleMesh>(&mMesh), isClamped = mState.clamp,
+                                 isCut = mState.scissor, cut = std::to_array(mState.scissorBox),
+                                 planes = mHasPartPlanes ? mGL.mPartPlanes : std::vector<float4>()]() mutable {
+        GLDevice& device = call.mGL;
+        State& state = call.mState;
+        device.ReadDepth();
+        call.mProgram = device.FindProgram(call.mProgramKey);
+        if (!call.mProgram->name)
+            return;
+        if (state.program != call.mProgram->name)
+            glUseProgram(state.program = call.mProgram->name);
+        if (state.clamp != isClamped)
+            Switch(GL_DEPTH_CLAMP, state.clamp = isClamped);
+        if (state.scissor != isCut)
+            Switch(GL_SCISSOR_TEST, state.scissor = isCut);
+        if (isCut) {
+            std::ranges::copy(cut, state.scissorBox);
+            glScissor(cut[0], cut[1], std::max(0, cut[2] - cut[0]), std::max(0, cut[3] - cut[1]));
+        }
+        device.mPartPlanes = std::move(planes);
+        call.AttachBuffers();
+        call.SendPlace();
+        call.SendLook();
+        call.DrawItems();
+    });
+}
+
 void GLDevice::DrawCall::DrawItems() {
     if (const bool restart = mIndices && mIndices->mCleanFor != 0; mState.restart != restart)
         Switch(GL_PRIMITIVE_RESTART_FIXED_INDEX, mState.restart = restart);
@@ -705,11 +823,15 @@ ItemSides GLDevice::DrawCall::Sides() const {
 
 // Where a mesh of several items isn't wholly in view: those that are.
 bool GLDevice::DrawCall::FindSeenItems() {
+    if (!mParts.empty()) {
+        mGL.mSeen = mParts;
+        return true;
+    }
     const std::uint32_t corners = mMesh.PrimitiveType() == kTriangleList ? 3 : 2;
     if (!mMesh.HasItems() || (corners == 2 && mMesh.PrimitiveType() != kLineList) || !mMesh.ModelBox())
         return false;
     const ItemSides sides = Sides();
-    const bool isWhole = !mMesh.OnlyPlane();
+    const bool isHalfHidden = mProgramKey.isHalfHidden, isWhole = !mMesh.OnlyPlane() && !isHalfHidden;
     if (isWhole && sides.Find(mMesh.ModelBox()) == ItemSides::kInside)
         return false;
     const std::vector<SimpleMesh::Item>& items = mMesh.Items();
@@ -718,7 +840,8 @@ bool GLDevice::DrawCall::FindSeenItems() {
     auto& seen = mGL.mSeen;
     seen.clear();
     for (std::size_t i = 0; i < items.size(); ++i) {
-        if (!mMesh.Shows(items[i]) || sides.Find(items[i].box) == ItemSides::kOutside)
+        if (!mMesh.Shows(items[i]) || sides.Find(items[i].box) == ItemSides::kOutside ||
+            (isHalfHidden && !IsHalfHidden(items[i].box, items[i].plane)))
             continue;
         const std::uint32_t first = items[i].first * corners;
         const std::uint32_t end =

@@ -277,6 +277,8 @@ static void DefineLook(Defines& defines, const GLShaders::Key& key) {
         defines.Add("IN_PLANE");
     if (key.hasPartPlanes)
         defines.Add("BY_PARTS");
+    if (key.isHalfHidden)
+        defines.Add("HALF_HIDDEN");
 }
 
 static void DefinePatterns(Defines& defines, std::uint32_t flags, bool isFragment) {

@@ -115,7 +115,8 @@ public:
         std::uint32_t borders : 2 = 0;
         std::uint32_t cap : 2 = 0;
         std::uint32_t join : 3 = 0;
-        StockEffect::Kind kind : 7;
+        bool isHalfHidden : 1 = false; // lines once more, where bodies across their planes hide a half of them
+        StockEffect::Kind kind : 6;
 
         std::uint64_t Word() const { return std::bit_cast<std::uint64_t>(*this); }
         bool operator==(const Key& other) const { return Word() == other.Word(); }

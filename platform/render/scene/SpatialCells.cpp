@@ -9,6 +9,7 @@
 #include "render/scene/CurveNodes.h"
 #include "render/scene/GeometryNode.h"
 #include "render/scene/GroupNode.h"
+#include "render/scene/SolidNodes.h"
 
 namespace VYR::Graphics {
 
@@ -69,6 +70,15 @@ static std::optional<FlatPlace> AreaOf(ARenderNode& node) {
                                      [&](std::uint32_t i) { return double3(points[i]); });
     drawn->WorldMatrixWithoutOrigin(world);
     return place ? std::optional(place->In(world)) : std::nullopt;
+}
+
+/// Whether it may show faces that don't lie in one plane.
+static bool MayBeBody(ARenderNode& node) {
+    if (auto* drawn = InterfaceOf<GeometryNode>(&node)) {
+        const auto* mesh = InterfaceOf<SimpleMesh>(drawn->RenderGeometry());
+        return mesh && mesh->PrimitiveType() >= int(kTriangleList) && !mesh->Plane();
+    }
+    return !InterfaceOf<APrimitiveNode>(&node) || dynamic_cast<ASolidNode*>(&node);
 }
 
 static const UString* const orderKey = Intern(L"SceneOrder");
@@ -303,7 +313,9 @@ bool ASpatialCell::Place(int at) {
 
 void ASpatialCell::FindArea(Entry& entry) {
     if (const std::optional<FlatPlace> place = mAreas ? AreaOf(*entry.Node) : std::nullopt)
-        entry.Area = mAreas->Add(*place, entry.Box, *entry.Node);
+        entry.Area = mAreas->Add(*place, entry.Box, *entry.Node, entry.Order);
+    else if (mAreas && MayBeBody(*entry.Node))
+        entry.Area = mAreas->AddBody(entry.Box, *entry.Node);
 }
 
 std::shared_ptr<FlatAreas> ASpatialCell::Areas() {

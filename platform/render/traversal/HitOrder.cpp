@@ -34,17 +34,27 @@ void HitOrder::Sort(IIntersectionList& hits, const std::vector<double3>& seen) {
 HitOrder::Place HitOrder::PlaceOf(IIntersection& hit, double3 at) const {
     const ARenderNode* node = hit.HitNode();
     const auto* mesh = dynamic_cast<const SimpleMesh*>(hit.Geometry());
+    const double2 pixel(2 / std::max(1.0, double(mRegion.WindowWidth())),
+                        2 / std::max(1.0, double(mRegion.WindowHeight())));
+    const double3 middle = at;
     // Wide lines are touched beside their middle, and hidden or not where they are touched.
     if (!hit.IsBody()) {
-        const double2 pixel(2 / std::max(1.0, double(mRegion.WindowWidth())),
-                            2 / std::max(1.0, double(mRegion.WindowHeight())));
         const float3 &low = mRegion.Corner(0), &high = mRegion.Corner(1);
         at.x = std::clamp(at.x, low.x * pixel.x - 1, high.x * pixel.x - 1);
         at.y = std::clamp(at.y, 1 - high.y * pixel.y, 1 - low.y * pixel.y);
     }
     const int plane = hit.Plane() < 0 ? -1 : mSelection.Planes->Behind(hit.Plane());
-    if (plane >= 0 && !hit.IsBody() && mSelection.Planes->HasDepth(plane))
+    const bool isFlat = plane >= 0 && !hit.IsBody() && mSelection.Planes->HasDepth(plane);
+    if (isFlat)
         at.z = mSelection.Planes->DepthAt(plane, at.x, at.y); // before bodies, as it is seen
+    double3 before = at;
+    if (isFlat && mesh && mesh->PrimitiveType() < int(kTriangleList)) {
+        const float4& slope = mSelection.Planes->Depth(plane);
+        const bool isAside = std::abs(slope.x) > std::abs(slope.y);
+        before.x = middle.x - (isAside ? std::copysign(pixel.x, slope.x) : 0);
+        before.y = middle.y + (isAside ? 0 : std::copysign(pixel.y, slope.y));
+        before.z = mSelection.Planes->DepthAt(plane, before.x, before.y);
+    }
     return {.Layer = mLayerOf && node ? mLayerOf(*node) : 0,
             .Depth = at.z,
             .Plane = plane,
@@ -54,6 +64,7 @@ HitOrder::Place HitOrder::PlaceOf(IIntersection& hit, double3 at) const {
             .Order = node ? ASpatialCell::Order(*node) : 0,
             .Item = mesh && !mesh->Items().empty() ? hit.Index() : 0,
             .Seen = at,
+            .Before = before,
             .Hit = &hit};
 }
 
@@ -118,16 +129,18 @@ void HitOrder::PutThingsAroundBodies() {
             things.push_back(place);
     for (const Place& thing : things) {
         const SeenFaces::Covering covering = faces->At(thing.Seen);
+        // On a body that stands across its plane one half of a line lies behind it, and yet is seen.
+        const bool isHidden = covering.GoBefore(thing.Before);
         const auto place = std::ranges::find(mPlaces, thing.Hit, &Place::Hit);
         const auto isBody = [&](const Place& other) { return other.IsBody && other.Layer == thing.Layer; };
-        if (covering.Hide()) {
+        if (isHidden) {
             const auto last =
                 std::find_if(mPlaces.rbegin(), std::make_reverse_iterator(place),
                              [&](const Place& other) { return isBody(other) && covering.Hide(other.Hit.Get()); });
             std::rotate(place, place + 1, std::max(last.base(), place + 1));
         } else {
             const auto body = std::find_if(mPlaces.begin(), place, [&](const Place& other) {
-                return isBody(other) && covering.IsBehind(*other.Hit, other.Seen);
+                return isBody(other) && (covering.IsBehind(*other.Hit, other.Seen) || covering.Hide(other.Hit.Get()));
             });
             std::rotate(body, place, place + 1);
         }

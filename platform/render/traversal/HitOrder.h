@@ -29,6 +29,7 @@ private:
         double Order;
         std::uint32_t Item; ///< of a mesh that holds several
         double3 Seen;       ///< x, y and depth
+        double3 Before;     ///< the same; of a flat line that of its plane a pixel before the line's middle
         AutoPtr<IIntersection> Hit;
     };
 

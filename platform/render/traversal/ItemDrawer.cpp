@@ -139,6 +139,7 @@ void ItemDrawer::Draw(TraversalState& state, int only) {
         mContext.Bias(mContext.Bias() + state.DepthPriority());
     mContext.ExtraColorAndAlpha(state.ExtraColorAndAlpha());
     mContext.ReceivesShadow(state.ReceivesShadow() != 0);
+    mContext.ActiveNode(state.RenderNode());
     Begin(state);
     for (int i = first; i < count; ++i) {
         Devices::IRenderItem* item = items[i].Get();
@@ -156,6 +157,7 @@ void ItemDrawer::Draw(TraversalState& state, int only) {
     }
     Hide(nullptr); // others ask the context between two states
     mContext.ActiveItem(nullptr);
+    mContext.ActiveNode(nullptr);
     mContext.ReceivesShadow(true);
     mContext.Bias(bias);
 }

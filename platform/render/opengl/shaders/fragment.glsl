@@ -268,6 +268,28 @@ flat in vec4 vPlane; // the depth's change to the right and down, the first one,
 #ifdef PEN
 flat in vec2 vAside;
 #endif
+#ifdef HALF_HIDDEN
+layout(binding = MATERIAL_MAPS) uniform sampler2D uDepths;
+
+// How far the line's plane lies behind what is seen there.
+float Behind(vec2 place) {
+    ivec2 pixel = clamp(ivec2(place), ivec2(0), textureSize(uDepths, 0) - 1);
+    return dot(vPlane.xy, vec2(pixel) + 0.5) + vPlane.z - texelFetch(uDepths, pixel, 0).r;
+}
+
+// Of a line on a body that stands across its plane, as a ring on a vase, one half lies behind the body there. It is seen
+// where the plane is, right before the line's middle. Edges and outlines lie farther before it than such bodies.
+bool IsHalfHidden(vec2 aside) {
+    const float kSame = 3e-7; // as exact as depths are
+    vec2 slope = abs(vPlane.xy);
+    vec2 nearer = slope.x > slope.y ? vec2(-sign(vPlane.x), 0.0) : vec2(0.0, -sign(vPlane.y));
+    float behind = Behind(gl_FragCoord.xy), deeper = dot(vPlane.xy, aside);
+    float pixel = abs(uExtra[0].x + uExtra[0].y * (dot(vPlane.xy, gl_FragCoord.xy) + vPlane.z)); // as a depth
+    float most = max(deeper, 0.5 * max(slope.x, slope.y)) + pixel * max(3.0 * length(aside) - 2.5, 0.0);
+    return vPlane.w > 0.0 && deeper >= 0.0 && behind > kSame && behind < most &&
+           Behind(gl_FragCoord.xy - aside + nearer) <= kSame;
+}
+#endif
 #endif
 
 #ifdef PATTERNS
@@ -530,6 +552,15 @@ void main() {
 #ifdef MASKED
     if (!IsKept())
         discard;
+#endif
+#ifdef HALF_HIDDEN
+#ifdef PEN
+    if (!IsHalfHidden(vAside * vPen.x))
+        discard;
+#else
+    if (!IsHalfHidden(vec2(0.0)))
+        discard;
+#endif
 #endif
 #ifdef IN_PLANE
     precise float depth = vPlane.x * gl_FragCoord.x + vPlane.y * gl_FragCoord.y + vPlane.z;
