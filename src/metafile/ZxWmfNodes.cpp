@@ -533,7 +533,7 @@ static void paintItem(const WmfNode& node, const VYR::Devices::RenderItem& item,
         // Edges of bodies have no box and lie in no plane: the floor on which one stands doesn't cover them.
         if (!mesh.ModelBox())
             page.setOrder(0);
-        const bool areOutlines = wide && wide->Pen().Beside().value_or(0) < 0;
+        const bool areOutlines = wide && wide->Pen().IsOutline();
         paintMeshLines(mesh, reader, projection, vertexColorsOf(coat, mesh), pens, widths, node, page, areOutlines);
         page.setOrder(node.lastOrder());
     }

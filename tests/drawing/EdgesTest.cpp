@@ -176,25 +176,32 @@ TEST_P(Edges, neitherShowThroughPlatesNorSinkIntoFloors) {
             f(int(seen.x), int(seen.y));
         }
     };
-    const auto isEdge = [&](int x, int y) { return (pixel(x, y) & 0xFFFFFF) == 0x00FF00; };
-    view->setVisualStyle(lineDrawing(0));
     Entity* const plate = add({}, Body{{0, 0, 0}, 80, 1.2, 40}.draw());
     Entity* const fixed = add({}, Body{{0, 10.6, 10}, 50, 20, 20}.draw());
-    for (const ZxGePoint3d& eye : {ZxGePoint3d(0, -200, 15), ZxGePoint3d(60, -200, 60)}) {
-        lookFrom(eye);
-        draw();
-        for (const double up : {5, 15, 25, 35})
-            places({-38, -0.6, up}, {38, -0.6, up}, [&](int x, int y) { EXPECT_FALSE(isEdge(x, y)) << x << ' ' << y; });
+    for (const int shown : {0, +Style::kSilhouettes}) {
+        view->setVisualStyle(lineDrawing(shown));
+        for (const ZxGePoint3d& eye : {ZxGePoint3d(0, -200, 15), ZxGePoint3d(60, -200, 60)}) {
+            lookFrom(eye);
+            draw();
+            for (const double up : {5, 15, 25, 35})
+                places({-38, -0.6, up}, {38, -0.6, up},
+                       [&](int x, int y) { EXPECT_EQ(pixel(x, y), kBackground) << shown << ": " << x << ' ' << y; });
+        }
     }
     db.erase(plate->objectId()), db.erase(fixed->objectId());
     add({}, DrawingFixture::rectangle(-60, -60, 60, 60));
     add({}, Body{{0, 0, 0}, 50, 20, 20}.draw());
-    for (const double height : {20, 45, 100, 300}) {
-        lookFrom({20, -200, 15 + height});
-        draw();
-        places({-24, -10, 0}, {24, -10, 0}, [&](int x, int y) {
-            EXPECT_TRUE(isEdge(x, y - 1) || isEdge(x, y) || isEdge(x, y + 1)) << height << ": " << x << ' ' << y;
-        });
+    for (const int shown : {0, +Style::kSilhouettes}) {
+        view->setVisualStyle(lineDrawing(shown));
+        const auto isLine = [&](int x, int y) { return (pixel(x, y) & 0xFFFFFF) == (shown ? kRed : kGreen); };
+        for (const double height : {20, 45, 100, 300}) {
+            lookFrom({20, -200, 15 + height});
+            draw();
+            places({-24, -10, 0}, {24, -10, 0}, [&](int x, int y) {
+                EXPECT_TRUE(isLine(x, y - 1) || isLine(x, y) || isLine(x, y + 1))
+                    << shown << ", " << height << ": " << x << ' ' << y;
+            });
+        }
     }
 }
 

@@ -170,8 +170,10 @@ class LineStroke : public ARefCounted {
     /// it reaches over them to their right, by so much.
     std::optional<float> Beside() const { return mBeside; }
     void Beside(float pixels) { mBeside = pixels; }
+    /// Of a body, which may hide the part that lies on it.
+    bool IsOutline() const { return mBeside && *mBeside < 0; }
     /// How wide it is where nothing hides a part of it, as on paper.
-    double WholeWidth() const { return mBeside && *mBeside < 0 ? -2.0 * *mBeside : LineWeight(); }
+    double WholeWidth() const { return IsOutline() ? -2.0 * *mBeside : LineWeight(); }
 
 private:
     std::uint32_t mColor = 0;

@@ -315,7 +315,8 @@ void GLDevice::DrawCall::FindLook() {
 // What is flat takes its depth from its plane, a little before bodies, which stay where they are. Edges lie in the
 // planes of two faces and other lines in none: they come before both. Pictures of depths take everything as it lies.
 SeenPlanes::Ground GLDevice::DrawCall::Ground(SeenPlanes& planes) const {
-    if (!mMesh.EdgeBox() || mWide || mValues.smooth) // heavy ones lie on more than their own faces
+    const bool isHeavy = mWide && !mWide->Pen().IsOutline(); // it lies on more than its own faces
+    if (!mMesh.EdgeBox() || isHeavy || mValues.smooth)
         return {SeenPlanes::kBeforeFlat, {}};
     SBox3 box(mMesh.EdgeBox());
     box.TransformAndRebox(mWorld);
@@ -350,8 +351,10 @@ void GLDevice::DrawCall::FindPlace() {
     else if (areLines)
         placed.m[3][2] -= (ground.lift + (mMesh.TypeWord() & kBeforeEdges ? 0.25 : 0)) * planes->Lift();
     mClip = ADevMatrix(placed);
+    const bool isOutline = areLines && mWide && mWide->Pen().IsOutline();
+    const float size = mWide ? 0 : std::max(mValues.pointSize, mContext.PointSize());
     mDepths = {mValues.ordered ? mContext.DrawOrderZ() : 0, isFlat ? 0 : bias,
-               std::max(mValues.pointSize, mContext.PointSize()), (mIsParallel ? 1.0f : 0.0f) + SeenSide()};
+               isOutline ? static_cast<float>(planes->Lift()) : size, (mIsParallel ? 1.0f : 0.0f) + SeenSide()};
 }
 
 // Of a surface like the ground, which an eye above it sees from above only: 0.25 for the side of its normals, 0.5 for

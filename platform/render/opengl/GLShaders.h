@@ -30,7 +30,7 @@ public:
         kView,          // mesh to eye space
         kPlacement = 3, // of texture pairs
         kColour,
-        kDepth, // draw-order depth, bias, point size, whether the view is parallel
+        kDepth, // draw-order depth, bias, size of points or lift of outlines, whether the view is parallel
         kPlanes,
         kExtra = kPlanes + 8,
         kWindow = kExtra + kMostExtra, // size of the viewport, and the sides of a pen

@@ -200,18 +200,22 @@ AutoPtr<StyleGraph> GsEdgeStyleGraphs::hiddenEdgeGraphFor(GsAttributeContext& co
 void GsEdgeStyleGraphs::addLines(StyleGraph& graph, const Look& look, Lines lines) {
     const bool contours = lines != kEdges, isGap = contours && look.halo;
     const Pen& pen = contours ? look.silhouette : look.edge;
-    GsStyleChain chain;
-    const bool isPart = lines == kRoundContours || lines == kSharpContours;
-    if (StyleFragment* edges = addEdges(chain, look.crease, contours, isPart ? lines : 0))
-        // A gap is cut into what lies behind the body, not into the body. An outline covers the edges that it runs
-        // along.
-        edges->Input(Intern(L"contourDepthBias"))
-            ->AsFloat(isGap      ? pen.width / 2
-                      : contours ? -std::max(1.0f, look.edge.width / 2)
-                                 : 0);
     GsSketch sketch = look.sketch;
     if (contours)
         sketch.overhang = 0; // silhouettes of round bodies have no corners
+    // A gap is cut into what lies behind the body, not into the body. Outlines lie before thin edges anyway, but heavy
+    // ones come nearer, and lines drawn by hand swing over the body.
+    float behind = 0;
+    if (isGap)
+        behind = pen.width / 2;
+    else if (contours && !sketch.isPlain())
+        behind = -std::max(1.0f, look.edge.width / 2);
+    else if (contours && look.edge.width > 1)
+        behind = -1 - look.edge.width / 2;
+    GsStyleChain chain;
+    const bool isPart = lines == kRoundContours || lines == kSharpContours;
+    if (StyleFragment* edges = addEdges(chain, look.crease, contours, isPart ? lines : 0))
+        edges->Input(Intern(L"contourDepthBias"))->AsFloat(behind);
     if (!sketch.isPlain())
         addStrokes(chain, sketch, pen.color, !isGap && (lines == kRoundContours || lines == kContours));
     const AutoPtr<LineStroke> stroke = new LineStroke;

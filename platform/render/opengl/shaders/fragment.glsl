@@ -566,16 +566,14 @@ void main() {
     precise float depth = vPlane.x * gl_FragCoord.x + vPlane.y * gl_FragCoord.y + vPlane.z;
 #ifdef PEN
     // Seen from above a line on a slope may lie on level ground, too: nothing of its width lies deeper than its middle.
-    if (vPlane.w > 1.0) {
+    if (vPlane.w > 1.0 && vPlane.w < 2.0) {
         float ahead = vPen.z > 0.0 ? vPen.z : -max(vPen.y, 0.0);
         depth -= max(dot(vPlane.xy, vAside * vPen.x + vec2(-vAside.y, vAside.x) * ahead), 0.0) + (vPlane.w - 1.0);
     }
 #endif
     gl_FragDepth = vPlane.w > 0.0 ? clamp(depth, 0.0, 1.0) : gl_FragCoord.z;
-#ifndef PEN
-    if (vPlane.w > 1.0) // edges of what stands on the plane
+    if (vPlane.w == 2.0) // edges of what stands on the plane
         gl_FragDepth = min(gl_FragDepth, gl_FragCoord.z);
-#endif
 #endif
     vec4 colour = vColour;
 #if defined(SOLID)

@@ -3,6 +3,7 @@
 layout(lines_adjacency) in;
 layout(triangle_strip, max_vertices = BESIDE ? 14 : 10) out;
 layout(location = AT_PLACEMENT) uniform mat4 uPlacement;
+layout(location = AT_DEPTH) uniform vec4 uDepth; // the third: how far outlines come nearer, 0 for others
 layout(location = AT_WINDOW) uniform vec4 uWindow; // the viewport's size, and the pen's sides
 #if PLANES > 0
 in gl_PerVertex { // as the vertices have it
@@ -50,6 +51,7 @@ bool isThin = false;  // it ends at boundaries
 vec2 sides;           // of the pen: so far to the left of the line
 vec2 along, left;     // the line, as it is seen
 float size;           // its length in pixels
+float slope;          // how its depth changes from pixel to pixel
 bvec2 areRound;       // its ends
 vec2 ends = vec2(-1); // how far a corner lies beyond those, in pixels; less than nothing where there is nothing to cut
 vec4 places[3];       // of the line's ends, 1 and 2
@@ -76,12 +78,23 @@ void FindPlanes() {
 }
 #endif
 
+// How much deeper an outline lies at a corner than at that end of its line: as far as the line would, but it covers its
+// body, and edges that it runs along, whose depths are off by a third of a pixel. Beside the body it hardly comes
+// nearer, or it would show through what slants before it.
+float OutlineDepth(float ahead, float side) {
+    float most = uDepth.z / gl_Position.w;
+    float nearer = abs(slope) * 0.35 + most * (sides.x - side) / (sides.x - sides.y);
+    return clamp(slope * ahead, -3.0 * most, 3.0 * most) - min(nearer, most);
+}
+
 // One corner of the band, so many pixels away from an end of the line.
 void Corner(int end, vec2 away, float side) {
     int other = 3 - end;
     float cut = cuts[end];
     gl_Position = places[end];
     gl_Position.xy += away * 2.0 / uWindow.xy * gl_Position.w;
+    if (uDepth.z > 0.0)
+        gl_Position.z += OutlineDepth(dot(away, along), side) * gl_Position.w;
 #if PLANES > 0
     for (int i = 0; i < PLANES; ++i)
         gl_ClipDistance[i] = mix(gl_in[end].gl_ClipDistance[i], gl_in[other].gl_ClipDistance[i], cut);
@@ -199,6 +212,7 @@ void main() {
     int start = isFree ? CAP : 0, end = isLast ? CAP : !isJoined ? 0 : isRound ? 1 : JOIN == 4 ? 2 : 0;
     float ahead = Reach(end), behind = Reach(start);
     size = length(way) * 0.5 * (1.0 - cuts[1] - cuts[2]) / (places[1].w * places[2].w);
+    slope = (places[2].z / places[2].w - places[1].z / places[1].w) / max(size, 0.35);
     areRound = equal(ivec2(start, end), ivec2(1));
 #if BORDERS > 0
     FindPlanes();
@@ -214,6 +228,11 @@ void main() {
         behind = 0.0;
     }
     Pair(1, from == vec2(0.0) ? left : from, -behind, sides);
+    // Beyond an end that comes nearer an outline stays as deep as that.
+    if (uDepth.z > 0.0 && -slope * ahead * places[2].w > 0.5 * uDepth.z) {
+        Pair(2, left, 0.0, sides);
+        slope = 0.0;
+    }
     Pair(2, to == vec2(0.0) ? left : to, BESIDE ? 0.0 : ahead, sides);
     if (BESIDE && ahead > 0.0) {
         Pair(2, left, 0.0, away);
