@@ -218,7 +218,8 @@ void main() {
     FindPlanes();
 #endif
 
-    if (start == 2)
+    // Software OpenGL goes through all that isn't left out by the pen's kind, for each line.
+    if (CAP == 2 && start == 2)
         Pair(1, left, -sides.x, vec2(0.0));
     // Beside an end another line may go on: the pen keeps a pixel away from it.
     vec2 away = vec2(sides.x, max(sides.y, 1.0));
@@ -238,9 +239,9 @@ void main() {
         Pair(2, left, 0.0, away);
         Pair(2, left, ahead, away);
     }
-    if (end == 2)
+    if ((CAP == 2 || JOIN == 4) && end == 2)
         Pair(2, left, sides.x, vec2(0.0));
-    if (!isJoined || end != 0 || JOIN == 0)
+    if (JOIN == 0 || JOIN == 2 || !isJoined || end != 0)
         return;
     vec2 next = Left(normalize(after));
     float side = dot(next, along) < 0.0 ? sides.y : sides.x;
