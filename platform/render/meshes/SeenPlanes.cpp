@@ -64,13 +64,11 @@ void SeenPlanes::AddAreas(const std::shared_ptr<FlatAreas>& areas) {
         add(mAreas);
 }
 
-bool SeenPlanes::MayBeBodyAt(const float* box, const Matrix4<double>& world, double near) const {
+bool SeenPlanes::MayBeBodyAt(const SBox3& box, double near) const {
     if (mAllAreas.empty() || std::ranges::none_of(mAllAreas, [](const auto& areas) { return areas->HaveBodies(); }))
         return mAllAreas.empty();
-    SBox3 placed(box);
-    placed.TransformAndRebox(world);
     const double3 around(near, near, near);
-    const SBox3 wider(placed.mMin - around, placed.mMax + around);
+    const SBox3 wider(box.mMin - around, box.mMax + around);
     return std::ranges::any_of(mAllAreas, [&](const auto& areas) { return areas->HaveBodyIn(wider); });
 }
 

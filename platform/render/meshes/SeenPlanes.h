@@ -33,8 +33,8 @@ public:
     // Of a world that is about to be drawn.
     void AddAreas(const std::shared_ptr<FlatAreas>& areas);
     bool HaveAreas() const { return !mAreas.empty(); }
-    // Whether a body may reach into a box, minimum and maximum, as the matrix places it, or come so near.
-    bool MayBeBodyAt(const float* box, const Matrix4<double>& world, double near) const;
+    // Whether a body may reach into that box, or come so near.
+    bool MayBeBodyAt(const SBox3& box, double near) const;
     // How lines of bodies come before what they lie on. Those of a body in that box lie just before its faces: farther,
     // and they would show through what is thin. The area on which it stands doesn't give way as faces do, but none of
     // the body is behind that: there the nearer one of both depths counts.

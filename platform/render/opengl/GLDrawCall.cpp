@@ -732,12 +732,17 @@ double GLDevice::DrawCall::PixelSize() const {
     return 2 / (std::abs(mContext.ExactProjectionMatrix().m[0][0]) * (double(mView.maxX) - mView.minX));
 }
 
-// Whether a body may hide a half of lines in that box, as far as they are wide.
+// Whether a body may hide a half of lines in that box, as far as they are wide. Of smaller things there may be very
+// many, and nobody sees gaps in them.
 bool GLDevice::DrawCall::IsAtBody(const float* box) const {
-    double away = mIsParallel ? 1 : 0;
-    for (int corner = 0; !mIsParallel && corner < 8; ++corner)
-        away = std::max(away, mToClip.Transform(double4(SBox3(box)[corner], 1)).w);
-    return mGL.Planes(mContext).MayBeBodyAt(box, mWorld, away * mReach);
+    constexpr double kSmallest = 32; // pixels
+    double away = mToClip.m[3][3];   // of the farthest corner
+    for (int axis = 0; axis < 3; ++axis)
+        away += std::max(mToClip.m[axis][3] * box[axis], mToClip.m[axis][3] * box[axis + 3]);
+    SBox3 placed(box);
+    placed.TransformAndRebox(mWorld);
+    return Length(placed.mMax - placed.mMin) > kSmallest * away * PixelSize() &&
+           mGL.Planes(mContext).MayBeBodyAt(placed, away * mReach);
 }
 
 // Whether something in that box has to be drawn once more: not below an area that comes later.
