@@ -43,10 +43,7 @@ void WmfCovers::finish(std::vector<Area> flat, const VYR::Objects::Matrix4<doubl
             if (covers)
                 (isLevel ? areas : bodies).add(corners[0], corners[1], corners[2], colour, order);
     }
-    if (heights.areDepths())
-        veils.finish(heights);
-    else
-        veils = {}; // no plan
+    veils.finish(heights);
     bodies.sortIntoCells();
     areas.sortIntoCells();
     // What is asked for is mostly the faces themselves.

@@ -192,10 +192,13 @@ WmfPage::Layer WmfPage::layerOf(std::span<const WmfFaces::Place> places) const {
 }
 
 WmfPage::Layer WmfPage::layerIn(const WmfVeils::Room& room, const Layer& layer) const {
-    const WmfHeights& heights = m_covers.heights;
-    if (!layer.isLevel)
-        return room.under < layer.height ? Layer{heights.below(room.under), false} : layer;
-    const double over = heights.above(room.over);
+    const WmfVeils& veils = m_covers.veils;
+    const bool isFree = !layer.isLevel || (!veils.areInPlan() && room.over > -HUGE_VAL);
+    if (isFree)
+        return {room.under < HUGE_VAL ? veils.below(room.under) : WmfLayers::kHighest, false};
+    if (!veils.areInPlan())
+        return layer;
+    const double over = m_covers.heights.above(room.over);
     return over > layer.height && over < room.under ? Layer{over, false} : layer;
 }
 
@@ -228,7 +231,7 @@ void WmfPage::layArea(const WmfProjection& projection, std::span<const double3> 
 
 void WmfPage::layVeil(double nearest) {
     if (!m_covers.veils.empty())
-        lay({m_covers.heights({0, 0, nearest}), false});
+        lay({m_covers.veils.heightOf(nearest), false});
 }
 
 int WmfPage::grain() const {
@@ -323,13 +326,13 @@ void WmfPage::addSegment(const WmfProjection& projection, double3 from, double3 
 
 const std::vector<WmfPage::LayerOfPart>& WmfPage::layersAlong(const WmfFaces::Place& from, const WmfFaces::Place& to,
                                                               const Layer& layer) {
-    const WmfHeights& heights = m_covers.heights;
-    const auto heightAt = [&](double part) { return heights(from + (to - from) * part); };
+    const WmfVeils& veils = m_covers.veils;
+    const auto heightAt = [&](double part) { return veils.heightOf(from.z + (to.z - from.z) * part); };
     std::vector<LayerOfPart>& layers = m_layersOfLine;
     layers.clear();
     WmfVeils::Room room;
     double start = 0;
-    for (const auto& [end, next] : m_covers.veils.along(from, to, layer.isLevel, m_layers.state.penWidth / 2.0)) {
+    for (const auto& [end, next] : veils.along(from, to, layer.isLevel, m_layers.state.penWidth / 2.0)) {
         const WmfVeils::Room both = room.with(next);
         const double first = layers.empty() ? start : layers.back().start;
         // What lies beside a veil may lie under it, too, as long as it isn't higher.
@@ -345,8 +348,10 @@ const std::vector<WmfPage::LayerOfPart>& WmfPage::layersAlong(const WmfFaces::Pl
         }
         start = end;
     }
-    if (layers.empty()) // among so many sides its height has to do
-        layers.push_back({0, 1, {std::max(heightAt(0), heightAt(1)), layer.isLevel}});
+    if (layers.empty()) { // among so many sides its height has to do
+        const bool isOwn = layer.isLevel && !veils.areInPlan();
+        layers.push_back({0, 1, isOwn ? layer : Layer{std::max(heightAt(0), heightAt(1)), layer.isLevel}});
+    }
     return layers;
 }
 

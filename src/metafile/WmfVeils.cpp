@@ -15,8 +15,10 @@ void WmfVeils::add(const std::array<Place, 3>& corners, bool isFar) {
     if (m_faces.size() == kMost) {
         m_areTooMany = true;
         m_faces = {};
+        m_corners = {};
         return;
     }
+    m_corners.push_back(corners);
     behind.sides[3].w -= WmfHeights::kSameDepth;
     const auto [low, high] = boxOf(corners.data(), 3);
     const uint32_t number = uint32_t(m_sides.size() - (isFar ? 2 : 1));
@@ -29,19 +31,44 @@ void WmfVeils::add(const std::array<Place, 3>& corners, bool isFar) {
 }
 
 void WmfVeils::finish(const WmfHeights& heights) {
+    m_areInPlan = heights.areDepths();
+    if (m_areInPlan) {
+        m_heights = heights;
+    } else { // level areas lie among all else that is level
+        size_t kept = 0;
+        for (size_t i = 0; i < m_faces.size(); ++i) {
+            const auto& [a, b, c] = m_corners[i];
+            const bool isLevel = heights.isSame(heights(a), heights(b)) && heights.isSame(heights(a), heights(c));
+            if (!isLevel || !m_sides[m_faces[i].side].isArea)
+                m_faces[kept++] = m_faces[i];
+        }
+        m_faces.resize(kept);
+    }
+    m_corners = {};
     if (m_faces.empty())
         return;
     for (Side& side : m_sides) {
-        side.height = heights({0, 0, side.nearest});
-        side.isSlope = !heights.isSame(side.height, heights({0, 0, side.farthest}));
+        side.height = heightOf(side.nearest);
+        side.isSlope = !m_areInPlan || !heights.isSame(side.height, heightOf(side.farthest));
     }
     for (auto& [reach, number, behind] : m_faces) {
         constexpr double kRounded = 1e-6;
         const Side& side = m_sides[number];
-        reach.nearest = float(side.nearest - kRounded);
+        reach.nearest = m_areInPlan ? float(side.nearest - kRounded) : -HUGE_VALF;
         reach.farthest = side.isSlope ? float(side.farthest + kRounded) : -HUGE_VALF;
     }
     build(0, 0, m_faces.size());
+}
+
+// Higher than all that is level.
+static constexpr double kOverLevel = 1e300;
+
+double WmfVeils::heightOf(double nearest) const {
+    return m_areInPlan ? m_heights({0, 0, nearest}) : kOverLevel * (2 - nearest);
+}
+
+double WmfVeils::below(double height) const {
+    return m_areInPlan ? m_heights.below(height) : height - kOverLevel * 4 * WmfHeights::kSameDepth;
 }
 
 void WmfVeils::build(size_t branch, size_t first, size_t count) {
@@ -119,7 +146,7 @@ const std::vector<WmfVeils::Part>& WmfVeils::along(const Place& from, const Plac
     };
     ++m_question;
     int count = 0; // sides
-    const bool isKnown = visit(0, 0, m_faces.size(), {from, to, isLevel}, [&](const Face& face) {
+    const bool isKnown = visit(0, 0, m_faces.size(), {from, to, isLevel && m_areInPlan}, [&](const Face& face) {
         constexpr int kMost = 16;
         const Side& side = m_sides[face.side];
         if (std::exchange(side.asked, m_question) != m_question && ++count > kMost)

@@ -7,19 +7,23 @@
 #include <cstdint>
 #include <vector>
 
-/// The sides of see-through bodies and areas in a plan. Each is painted at the height of its highest point. What lies
-/// over it comes later, and what lies under it before: where sides slope, heights alone don't tell which does. Draw
-/// thread.
+/// The sides of see-through bodies and areas. Each is painted at the height of its highest point, or, where the view is
+/// no plan, over all that is level, the nearest one last. What lies over it comes later, and what lies under it before:
+/// where sides slope, heights alone don't tell which does. Draw thread.
 class WmfVeils {
 public:
     using Place = wmfShapes::Place;
 
-    /// Another thing begins, whose far side and near side are painted one after the other.
-    void begin() { m_sides.resize(m_sides.size() + 2); }
+    /// Another thing begins, an area or a body, whose far side and near side are painted one after the other.
+    void begin(bool isArea) { m_sides.resize(m_sides.size() + 2, {.isArea = isArea}); }
     void add(const std::array<Place, 3>& corners, bool isFar);
-    /// After the last one, before the first question. What is higher must be nearer to the eye.
+    /// After the last one, before the first question.
     void finish(const WmfHeights& heights);
     bool empty() const { return m_faces.empty(); }
+    bool areInPlan() const { return m_areInPlan; }
+    /// Of a side whose nearest corner has that depth.
+    double heightOf(double nearest) const;
+    double below(double height) const;
 
     /// The heights between which something is painted after what it lies over and before what it lies under.
     struct Room {
@@ -48,7 +52,7 @@ private:
     };
     struct Side {
         double nearest = HUGE_VAL, farthest = -HUGE_VAL, height = 0;
-        bool isSlope = false;
+        bool isArea = false, isSlope = false;
         mutable uint32_t asked = 0; ///< the last question that it was looked at for
     };
     struct Limit {
@@ -64,9 +68,11 @@ private:
     bool visit(size_t branch, size_t first, size_t count, const Line& line, const F& f) const;
 
     std::vector<Side> m_sides;
-    std::vector<Face> m_faces;     ///< neighbours stand together
-    std::vector<Reach> m_branches; ///< all, both halves, their halves
-    bool m_areTooMany = false;
+    std::vector<Face> m_faces;                   ///< neighbours stand together
+    std::vector<std::array<Place, 3>> m_corners; ///< of each, until the last one is there
+    std::vector<Reach> m_branches;               ///< all, both halves, their halves
+    bool m_areTooMany = false, m_areInPlan = true;
+    WmfHeights m_heights; ///< of a plan
     mutable uint32_t m_question = 0;
     mutable std::vector<Limit> m_limits; ///< of the last question, as are these
     mutable std::vector<Part> m_parts;

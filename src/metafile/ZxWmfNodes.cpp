@@ -333,6 +333,14 @@ uint64_t orderOf(const WmfNode& node, const SimpleMesh& mesh, uint32_t triangle)
     return node.order > 0 ? WmfFaces::orderOf(node.order, mesh.Original(triangle)) : 0;
 }
 
+/// On the page; none where all lies behind the eye.
+WmfFaces::Polygon shownOf(const WmfProjection& projection, const std::vector<double3>& corners) {
+    WmfFaces::Polygon places;
+    std::ranges::transform(projection.showsAll(corners) ? corners : projection.cut(corners), std::back_inserter(places),
+                           [&](const double3& corner) { return projection.place(corner); });
+    return places;
+}
+
 /// Where things of one colour overlap less shines through. So of what is seen through each item of a mesh is filled by
 /// itself, and so is a body's far side.
 class ClearSides {
@@ -347,8 +355,8 @@ public:
             m_next = std::ranges::upper_bound(m_next, m_items.end(), triangle, {}, &SimpleMesh::Item::first);
         return isFirst || isNext;
     }
-    bool isFar(const std::array<WmfFaces::Place, 3>& corners) const {
-        return !m_isFlat && wmfShapes::turnOf(corners[0], corners[1], corners[2]) > 0;
+    bool isFar(const WmfFaces::Polygon& corners) const {
+        return !m_isFlat && corners.size() > 2 && wmfShapes::turnOf(corners[0], corners[1], corners[2]) > 0;
     }
 
 private:
@@ -424,8 +432,9 @@ void paintMeshTriangles(const SimpleMesh& mesh, const MeshReader& reader, const 
             if (isFlat(mesh))
                 node.hasFaces ? page.layArea(projection, corners) : page.layOn(projection, corners);
         }
+        // Where a see-through body stands on something, that is seen, whichever was drawn first.
         if (node.hasFaces)
-            page.setOrder(orderOf(node, mesh, number));
+            page.setOrder(clear && !isFlat(mesh) ? 1 : orderOf(node, mesh, number));
         uint32_t colour = usual;
         if (!colors.empty()) {
             const float4 own[] = {colors[a], colors[b], colors[c]};
@@ -439,9 +448,11 @@ void paintMeshTriangles(const SimpleMesh& mesh, const MeshReader& reader, const 
         }
         if (isFlat(mesh))
             blends.paint(page);
-        Side& side = clear && clear->isFar(places) ? farSide : nearSide;
-        if (clear && wmfShapes::isSeen(places[0], places[1], places[2]))
-            side.nearest = std::min({side.nearest, places[0].z, places[1].z, places[2].z});
+        const WmfFaces::Polygon shown = clear ? shownOf(projection, corners) : WmfFaces::Polygon();
+        Side& side = clear && clear->isFar(shown) ? farSide : nearSide;
+        if (shown.size() > 2 && wmfShapes::isSeen(shown[0], shown[1], shown[2]))
+            for (const WmfFaces::Place& place : shown)
+                side.nearest = std::min(side.nearest, place.z);
         side.areas.add(colour, page.seenOf(projection, corners, colour));
         return true;
     });
@@ -454,11 +465,11 @@ void addVeils(const SimpleMesh& mesh, const MeshReader& reader, const WmfProject
     ClearSides sides(mesh);
     reader.Triangles(mesh.PrimitiveType(), [&](uint32_t number, uint32_t a, uint32_t b, uint32_t c) {
         if (sides.begin(number))
-            veils.begin();
-        const std::array places{projection.place(double3(reader.Position(a))),
-                                projection.place(double3(reader.Position(b))),
-                                projection.place(double3(reader.Position(c)))};
-        veils.add(places, sides.isFar(places));
+            veils.begin(isFlat(mesh));
+        const WmfFaces::Polygon shown = shownOf(
+            projection, {double3(reader.Position(a)), double3(reader.Position(b)), double3(reader.Position(c))});
+        for (size_t i = 2; i < shown.size(); ++i)
+            veils.add({shown[0], shown[i - 1], shown[i]}, sides.isFar(shown));
         return true;
     });
 }
@@ -651,8 +662,7 @@ void addFaces(const WmfNode& node, WmfCovers& covers, std::vector<WmfCovers::Are
         const std::vector<float4> colors = mayBeClear ? vertexColorsOf(coats[0], *mesh) : std::vector<float4>();
         const uint32_t colour =
             area.isPainted && coats.size() == 1 && !coats[0].takesVertexColors ? coats[0].colour : WmfFaces::kUnpainted;
-        if (area.isPainted && areClear(colors, coats[0].colour) &&
-            WmfHeights({0, 0, 1}, node.worldToPage).areDepths()) // a plan
+        if (area.isPainted && areClear(colors, coats[0].colour))
             addVeils(*mesh, reader, projection, covers.veils);
         const HiddenSides hidden(*mesh, projection);
         reader.Triangles(mesh->PrimitiveType(), [&](uint32_t number, uint32_t a, uint32_t b, uint32_t c) {

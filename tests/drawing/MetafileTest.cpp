@@ -733,7 +733,7 @@ TEST_P(MetafileTest, whatLiesBelowShinesThroughAsInTheWindow) {
         windows::MemoryDeviceContext paper(kSize, kSize);
         paper.FillRect(0, 0, kSize, kSize, 0xFFFFFF);
         paint(page(kSize, kSize), &paper);
-        EXPECT_LT(missing(frame(), paper.pixels(), 1, 10), 20) << tilt;
+        EXPECT_LT(missing(frame(), paper.pixels(), 1, 10), 30) << tilt; // the cylinder's rims
         EXPECT_LT(missing(paper.pixels(), frame(), 1, 10), 20) << tilt;
     }
 }
@@ -797,6 +797,39 @@ TEST_P(MetafileTest, inPlansSeeThroughBodiesTintOnlyWhatLiesBelowThem) {
     paint(page(kSize, kSize), &paper);
     EXPECT_LT(missing(frame(), paper.pixels(), 1, 10), 20);
     EXPECT_LT(missing(paper.pixels(), frame(), 1, 10), 20);
+}
+
+/// Glass houses on a floor, and posts and rails before, within and behind them, some drawn earlier and some later.
+TEST_P(MetafileTest, seeThroughBodiesTintWhatLiesBehindThem) {
+    device->setBackgroundColor(0xFFFFFFFF);
+    const auto addRails = [&](double y) {
+        add({}, trueColor(kBlue), script::line({-45, y, 8}, {45, y, 8}));
+        add({}, trueColor(kBlue), script::line({-35, y, 0}, {-5, y, 30}));
+        add({}, trueColor(kBlue), script::line({25, y, 0}, {25, y, 30}));
+    };
+    const auto addHouse = [&](uint32_t colour, const ZxGePoint3d& corner) {
+        add(
+            {}, trueColor(colour), [](auto& traits, auto&) { traits.setTransparency(ZxCmTransparency(0x02000080)); },
+            [=](auto&, auto& geometry) {
+                geometry.box(corner, {40, 0, 0}, {0, 12, 0}, {0, 0, 20});
+            });
+    };
+    add({}, trueColor(0xE0E0D0), DrawingFixture::rectangle(-50, -45, 50, 45));
+    addRails(-36), addRails(0), addRails(36);
+    addHouse(kRed, {-42, -30, 0}), addHouse(kGreen, {-30, 10, 0}), addHouse(kRed, {2, -6, 0});
+    addRails(-40), addRails(4), addRails(40);
+    for (const ZxGeVector3d& back : {ZxGeVector3d(0, 0, 1), {0, -1, 0}, {0.3, -1, 0.5}, {-0.2, 1, 0.2}})
+        for (const ZxGsView::Projection projection : {ZxGsView::kParallel, ZxGsView::kPerspective}) {
+            const ZxGePoint3d middle(0, 0, 10);
+            view->setView(middle + back.normal() * 200, middle,
+                          back.z == 1 ? ZxGeVector3d(0, 1, 0) : ZxGeVector3d(0, 0, 1), 110, 110, projection);
+            draw();
+            windows::MemoryDeviceContext paper(kSize, kSize);
+            paper.FillRect(0, 0, kSize, kSize, 0xFFFFFF);
+            paint(page(kSize, kSize), &paper);
+            EXPECT_LT(missing(frame(), paper.pixels(), 1, 10), 200) << back.y << ' ' << back.z << ' ' << projection;
+            EXPECT_LT(missing(paper.pixels(), frame(), 1, 10), 200) << back.y << ' ' << back.z << ' ' << projection;
+        }
 }
 
 /// Files have no such colours: what shows through an area is drawn again there, but not for each line.
