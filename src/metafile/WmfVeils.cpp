@@ -8,7 +8,7 @@
 using namespace wmfShapes;
 
 void WmfVeils::add(const std::array<Place, 3>& corners, bool isFar) {
-    constexpr size_t kMost = 1 << 17; // in a picture of so many nobody sees what lies under which
+    constexpr size_t kMost = 1 << 17; // among more of them heights have to tell what lies under which
     Behind behind;
     if (m_areTooMany || !findBehind(corners, behind))
         return;
@@ -132,6 +132,8 @@ const std::vector<WmfVeils::Part>& WmfVeils::along(const Place& from, const Plac
                                                    double reach) const {
     m_limits.clear();
     m_parts.clear();
+    if (m_areTooMany)
+        return m_parts;
     const double x = to.x - from.x, y = to.y - from.y, pixel = 1 / std::max(std::sqrt(x * x + y * y), 1e-6);
     Room whole;
     const auto add = [&](double start, double end, double height, bool isOver) {

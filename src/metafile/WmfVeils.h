@@ -19,7 +19,7 @@ public:
     void add(const std::array<Place, 3>& corners, bool isFar);
     /// After the last one, before the first question.
     void finish(const WmfHeights& heights);
-    bool empty() const { return m_faces.empty(); }
+    bool empty() const { return m_faces.empty() && !m_areTooMany; }
     bool areInPlan() const { return m_areInPlan; }
     /// Of a side whose nearest corner has that depth.
     double heightOf(double nearest) const;
@@ -34,8 +34,8 @@ public:
         double end; ///< of the way from 0 to 1; it starts where the one before ends
         Room room;
     };
-    /// Of a line with a pen that reaches so far. A level one needn't know of what its own height tells. None where too
-    /// many sides lie on each other to ask each. They hold until the next question.
+    /// Of a line with a pen that reaches so far. A level one needn't know of what its own height tells. None where
+    /// there are too many sides to ask each. They hold until the next question.
     const std::vector<Part>& along(const Place& from, const Place& to, bool isLevel, double reach) const;
 
 private:

@@ -160,6 +160,27 @@ TEST(NodePainter, areasAreCutWhereOthersLieBeforeTheirLikes) {
             EXPECT_GT(corner.x, 199);
 }
 
+TEST(NodePainter, amongVeryManySeeThroughFacesHeightsTellWhatTheyTint) {
+    Page page;
+    page.covers.veils.begin(false);
+    for (int i = 0; i < 150'000; ++i)
+        page.covers.veils.add({double3(100, 100, 0.5), double3(900, 100, 0.5), double3(100, 500, 0.5)}, false);
+    page.covers.finish({}, page.worldToPage);
+    windows::RecordingDeviceContext context;
+    {
+        WmfPage paper(context, 1000, 600, page.covers);
+        paper.layVeil(0.5);
+        paper.context().FillRect(100, 100, 800, 400, 0);
+        for (const double depth : {0.2, 0.8})
+            paper.paintClippedPolyline({page.worldToPage, page.worldToPage, {}},
+                                       std::array{double3(50, 300, depth), double3(800, 300, depth)});
+    }
+    std::vector<std::string> names;
+    for (const auto& call : context.calls)
+        names.push_back(call.name);
+    EXPECT_THAT(names, ElementsAre("Polyline", "PolyPolygon", "Polyline"));
+}
+
 TEST(NodePainter, ofFacesAsLargeAsThePageTheNearestAreSeen) {
     WmfFaces faces{1000, 600}, pixels{1000, 600};
     std::vector<WmfFaces::Polygon> all;
