@@ -302,6 +302,8 @@ void WmfPage::addSegment(const WmfProjection& projection, double3 from, double3 
     WmfFaces::Place a = projection.place(from), b = projection.place(to);
     if (const ZxGePoint2d ends[] = {{a.x, a.y}, {b.x, b.y}}; isBeside(ends))
         return;
+    const WmfFaces::Place ends[] = {a, b}; // as high as the edge that an outline runs along, which it covers
+    const Layer layer = layerOf(ends);
     if (const double length = std::hypot(b.x - a.x, b.y - a.y); isOutline && length > 0) {
         // Faces reach a little beyond their borders, and rounding may lay them before these.
         constexpr double kBefore = 0.5; // pixels
@@ -309,8 +311,6 @@ void WmfPage::addSegment(const WmfProjection& projection, double3 from, double3 
         a = a + left - WmfFaces::Place(0, 0, kBefore * projection.depthOfPixel(from));
         b = b + left - WmfFaces::Place(0, 0, kBefore * projection.depthOfPixel(to));
     }
-    const WmfFaces::Place ends[] = {a, b};
-    const Layer layer = layerOf(ends);
     if (m_covers.veils.empty()) {
         lay(layer);
         addSegmentInLayer(projection, {from, a}, {to, b}, cutEnds, isOutline, borders);

@@ -1039,6 +1039,28 @@ TEST_P(MetafileTest, pointsBehindOthersAreNotVisible) {
     EXPECT_EQ(frame(), before);
 }
 
+TEST_P(MetafileTest, outlinesCoverTheThinEdgesThatTheyRunAlong) {
+    Style outlines;
+    outlines.setTrait(Style::kFaces, int(Style::kUnlitFaces));
+    outlines.setTrait(Style::kFaceColors, int(Style::kBackgroundColor));
+    outlines.setTrait(Style::kEdges, int(Style::kFacetEdges));
+    outlines.setTrait(Style::kEdgeDisplay, int(Style::kSilhouettes));
+    view->setVisualStyle(outlines);
+    add({}, trueColor(kRed), [](auto&, auto& geometry) {
+        geometry.box({20, 20, 0}, {60, 0, 0}, {0, 30, 0}, {0, 0, 30});
+    });
+    view->setView({50, -100, 50}, {50, 35, 15}, {0, 0, 1}, kSize, kSize, ZxGsView::kParallel);
+    draw();
+    windows::MemoryDeviceContext paper(kSize, kSize);
+    paper.FillRect(0, 0, kSize, kSize, 0xFFFFFF);
+    paint(page(kSize, kSize), &paper);
+    const ZxGePoint3d lower = view->worldToDeviceMatrix() * ZxGePoint3d(50, 20, 0);
+    int black = 0;
+    for (int y = -1; y <= 1; ++y)
+        black += (paper.pixels()[size_t((kSize - 1 - int(lower.y) + y) * kSize + 50)] & 0xFFFFFF) == 0;
+    EXPECT_GE(black, 1);
+}
+
 TEST_P(MetafileTest, viewsKeepTheirOutline) {
     add({}, trueColor(kRed), script::polygon({{0, 0, 0}, {100, 0, 0}, {100, 100, 0}, {0, 100, 0}}));
     const ZxGsDCPoint outline[] = {{20, 20}, {80, 20}, {80, 50}, {20, 90}};
