@@ -203,8 +203,7 @@ TEST_P(Lines, levelOnesShowWholeOnBodies) {
     };
     const auto greens = [&] {
         draw();
-        const std::vector<uint32_t> pixels = frame();
-        return double(std::ranges::count(pixels, kGreen));
+        return double(std::ranges::count(frame(), 0xFF000000 | kGreen));
     };
     Entity* const before = body();
     Entity* const line =
@@ -219,6 +218,7 @@ TEST_P(Lines, levelOnesShowWholeOnBodies) {
             db.erase(before->objectId(), true);
             db.erase(after->objectId(), true);
             const double whole = greens();
+            ASSERT_GT(whole, 50);
             db.erase(before->objectId(), false);
             EXPECT_NEAR(greens(), whole, 0.03 * whole) << "on a body";
             db.erase(before->objectId(), true);
@@ -227,8 +227,12 @@ TEST_P(Lines, levelOnesShowWholeOnBodies) {
         }
     }
     DrawingFixture::add({}, trueColor(kRed), script::fill(kFillAlways),
-                        script::polygon({{0, 0, 25}, {100, 0, 25}, {100, 100, 25}, {0, 100, 25}}));
+                        script::polygon({{-200, -200, 25}, {300, -200, 25}, {300, 300, 25}, {-200, 300, 25}}));
     EXPECT_EQ(greens(), 0) << "below an area of its plane";
+    db.erase(line->objectId(), true);
+    DrawingFixture::add({}, trueColor(kGreen), script::polyline({{25, 25, 35}, {75, 25, 35}, {75, 75, 35}}));
+    view->setView({160, -150, 50}, {50, 50, 20}, {0, 0, 1}, 100, 100, ZxGsView::kParallel);
+    EXPECT_EQ(greens(), 0) << "within a body";
 }
 
 /// Their edges, kerbs and feet lie on the ground as well, which must not cover half of them.

@@ -271,11 +271,12 @@ flat in vec2 vAside;
 #ifdef HALF_HIDDEN
 layout(binding = MATERIAL_MAPS) uniform sampler2D uDepths;
 
+ivec2 PixelAt(vec2 place) { return clamp(ivec2(place), ivec2(0), textureSize(uDepths, 0) - 1); }
+
+float Seen(vec2 place) { return texelFetch(uDepths, PixelAt(place), 0).r; }
+
 // How far the line's plane lies behind what is seen there.
-float Behind(vec2 place) {
-    ivec2 pixel = clamp(ivec2(place), ivec2(0), textureSize(uDepths, 0) - 1);
-    return dot(vPlane.xy, vec2(pixel) + 0.5) + vPlane.z - texelFetch(uDepths, pixel, 0).r;
-}
+float Behind(vec2 place) { return dot(vPlane.xy, vec2(PixelAt(place)) + 0.5) + vPlane.z - Seen(place); }
 
 // Of a line on a body that stands across its plane, as a ring on a vase, one half lies behind the body there. It is seen
 // where the plane is, right before the line's middle. Edges and outlines lie farther before it than such bodies.
@@ -283,10 +284,13 @@ bool IsHalfHidden(vec2 aside) {
     const float kSame = 3e-7; // as exact as depths are
     vec2 slope = abs(vPlane.xy);
     vec2 nearer = slope.x > slope.y ? vec2(-sign(vPlane.x), 0.0) : vec2(0.0, -sign(vPlane.y));
-    float behind = Behind(gl_FragCoord.xy), deeper = dot(vPlane.xy, aside);
+    float behind = Behind(gl_FragCoord.xy), deeper = dot(vPlane.xy, aside), along = fwidth(gl_FragCoord.z);
     float pixel = abs(uExtra[0].x + uExtra[0].y * (dot(vPlane.xy, gl_FragCoord.xy) + vPlane.z)); // as a depth
     float most = max(deeper, 0.5 * max(slope.x, slope.y)) + pixel * max(3.0 * length(aside) - 2.5, 0.0);
-    return vPlane.w > 0.0 && deeper >= 0.0 && behind > kSame && behind < most &&
+    // The line itself, however steep its plane, lies no farther behind the body than that goes back across the line.
+    float seen = Seen(gl_FragCoord.xy), back = abs(Seen(gl_FragCoord.xy - nearer) - seen);
+    float own = gl_FragCoord.z - seen, rounded = 0.5 * pixel + (0.5 + length(aside)) * (along + back);
+    return vPlane.w > 0.0 && deeper >= 0.0 && behind > kSame && behind < most && own < rounded &&
            Behind(gl_FragCoord.xy - aside + nearer) <= kSame;
 }
 #endif
