@@ -203,6 +203,12 @@ TEST_P(Edges, neitherShowThroughPlatesNorSinkIntoFloors) {
             });
         }
     }
+    Style meetings = lineDrawing(Style::kSilhouettes | Style::kIntersections);
+    meetings.setTrait(Style::kIntersectionColor, ZxCmColor(0, 0, 255));
+    meetings.setTrait(Style::kSilhouetteWidth, 6);
+    view->setVisualStyle(meetings);
+    draw();
+    EXPECT_LE(std::ranges::count(frame(), 0xFF000000 | kBlue), 3) << "the outline covers where the body meets the floor";
 }
 
 /// What is made of a body serves all inserts that look like it.

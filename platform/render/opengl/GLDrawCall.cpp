@@ -337,8 +337,11 @@ void GLDevice::DrawCall::FindPlace() {
     const float bias = static_cast<float>(mContext.Bias()) * kBiasStep;
     const bool areLines = isPlaced && !isFlat && !mIsBody; // or points
     const SeenPlanes::Ground ground = areLines ? Ground(*planes) : SeenPlanes::Ground();
+    const bool isOutline = areLines && mWide && mWide->Pen().IsOutline();
     mPlaneDepth = isFlat ? planes->Depth(plane) : ground.depth;
     mPlaneDepth.z -= bias;
+    if (isOutline) // just before the lines where bodies meet the ground, which come later
+        mPlaneDepth.z -= kBiasStep / 16;
     if (isFlat && mWide)
         MindRim(*planes, plane, *mMesh.Plane(), mPlaneDepth);
     mHasPartPlanes = planes && mMesh.PlanesOfParts() && (mInput->fields & GLShaders::kPlaneField);
@@ -351,7 +354,6 @@ void GLDevice::DrawCall::FindPlace() {
     else if (areLines)
         placed.m[3][2] -= (ground.lift + (mMesh.TypeWord() & kBeforeEdges ? 0.25 : 0)) * planes->Lift();
     mClip = ADevMatrix(placed);
-    const bool isOutline = areLines && mWide && mWide->Pen().IsOutline();
     const float size = mWide ? 0 : std::max(mValues.pointSize, mContext.PointSize());
     mDepths = {mValues.ordered ? mContext.DrawOrderZ() : 0, isFlat ? 0 : bias,
                isOutline ? static_cast<float>(planes->Lift()) : size, (mIsParallel ? 1.0f : 0.0f) + SeenSide()};
