@@ -115,6 +115,7 @@ void GLDevice::ColourWaiting() {
         body.program->Set(GLShaders::kView, body.view);
         body.program->Set(GLShaders::kColour, body.colour);
         body.program->Set(GLShaders::kDepth, body.depths);
+        body.program->Set(GLShaders::kSide, body.side);
         for (int i = 0; i < 4; ++i)
             body.program->Set(GLShaders::kExtra + i, body.extra[i]);
         Attach(*body.input, body.attached);

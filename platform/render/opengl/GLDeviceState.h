@@ -53,7 +53,7 @@ struct GLDevice::State {
 struct GLDevice::WaitingBody {
     Program* program;
     ADevMatrix clip, view;
-    float4 colour, depths, extra[4];
+    float4 colour, depths, side, extra[4];
     bool mirrored;
     int cull;
     float2 offset;

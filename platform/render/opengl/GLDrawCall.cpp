@@ -138,7 +138,7 @@ private:
     SeenPlanes::Ground Ground(SeenPlanes& planes) const; // of lines that lie in no plane
     bool FindPartPlanes(SeenPlanes& planes, float bias);
     void MindRim(SeenPlanes& planes, int plane, const FlatPlace& place, float4& depth);
-    float SeenSide() const;
+    float3 SeenSide() const;
     bool ChooseProgram();
     void AttachBuffers();
     void SendPlace();
@@ -202,7 +202,7 @@ private:
     bool mHasRims = false; // of heavy lines, to be drawn beside areas of their plane
     float4 mPlaneDepth;
     ADevMatrix mClip;
-    float4 mDepths;
+    float4 mDepths, mSide;
 
     // Set by ChooseProgram.
     bool mIsOnce = false; // each pixel no more than once
@@ -356,28 +356,31 @@ void GLDevice::DrawCall::FindPlace() {
     mClip = ADevMatrix(placed);
     const float size = mWide ? 0 : std::max(mValues.pointSize, mContext.PointSize());
     mDepths = {mValues.ordered ? mContext.DrawOrderZ() : 0, isFlat ? 0 : bias,
-               isOutline ? static_cast<float>(planes->Lift()) : size, (mIsParallel ? 1.0f : 0.0f) + SeenSide()};
+               isOutline ? static_cast<float>(planes->Lift()) : size, 0};
+    mSide = float4(SeenSide(), mIsParallel ? 1 : 0);
 }
 
-// Of a surface like the ground, which an eye above it sees from above only: 0.25 for the side of its normals, 0.5 for
-// the other. At its crests rounding shows some pixels of faces that are turned away, which must not look as from below.
-// 0: both sides may be seen.
-float GLDevice::DrawCall::SeenSide() const {
-    const float3& outside = mMesh.Outside();
+// Of a surface like the ground, which an eye above it sees from above only: the way up, as the eye sees it. At its
+// crests rounding shows some pixels of faces that are turned away, which must not look as from below. 0: both sides may
+// be seen.
+float3 GLDevice::DrawCall::SeenSide() const {
     const float* const box = mMesh.ModelBox();
     if (!mIsBody || !(mValues.flags & GLShaders::kLit) || !box || !IsLevel(mMesh))
-        return 0;
+        return {};
     const Matrix4<double> toMesh = (mWorld * mContext.ExactViewMatrix()).Inverse();
-    const double3 up(outside), eye = mIsParallel ? double3() : toMesh.TransformPoint(double3());
-    const double3 sight = toMesh.TransformVector(double3(0, 0, 1));
-    double least = 0, most = 0;
-    for (int axis = 0; axis < 3; ++axis) {
-        const double from = up[axis] * (box[axis] - eye[axis]), to = up[axis] * (box[axis + 3] - eye[axis]);
-        least += std::min(from, to);
-        most += std::max(from, to);
-    }
-    const double below = mIsParallel ? Dot(up, sight) : most < 0 ? -1 : least > 0 ? 1 : 0;
-    return below == 0 ? 0 : (below < 0) != IsMirrored(mWorld) ? 0.25f : 0.5f;
+    const double3 low(box[0], box[1], box[2]), half = (double3(box[3], box[4], box[5]) - low) * 0.5;
+    const double3 up(mMesh.Outside()), sight = toMesh.TransformVector(double3(0, 0, 1));
+    // From its middle. Hills that are seen from far away show both sides, however high the eye is: it counts as no
+    // farther away than the surface is long.
+    double3 eye = mIsParallel ? sight * -1.0 : toMesh.TransformPoint(double3()) - low - half;
+    if (const double away = Length(eye) / (2 * Length(half)); mIsParallel || away > 1)
+        eye = eye * (1 / away);
+    const double height = Dot(up, eye);
+    if (std::abs(height) <= std::abs(up.x) * half.x + std::abs(up.y) * half.y + std::abs(up.z) * half.z)
+        return {};
+    const double3 seen(Dot(up, toMesh.TransformVector(double3(1, 0, 0))),
+                       Dot(up, toMesh.TransformVector(double3(0, 1, 0))), Dot(up, sight));
+    return float3(seen * ((height > 0 ? 1 : -1) / Length(seen)));
 }
 
 // Of each part of the mesh. Answers whether the depth of any changes from pixel to pixel.
@@ -463,8 +466,10 @@ void GLDevice::DrawCall::SendPlace() {
         mProgram->Set(GLShaders::kPlane, mPlaneDepth);
     mProgram->Set(GLShaders::kClip, mClip);
     mProgram->Set(GLShaders::kDepth, mDepths);
-    if (mValues.flags & GLShaders::kNeedsView)
+    if (mValues.flags & GLShaders::kNeedsView) {
         mProgram->Set(GLShaders::kView, ADevMatrix(mWorld * mContext.ExactViewMatrix()));
+        mProgram->Set(GLShaders::kSide, mSide);
+    }
     if (mWide || (mInput->fields & GLShaders::kBandField)) {
         const auto half = mWide ? static_cast<float>(mWide->Pen().LineWeight() / 2) : 0;
         mProgram->Set(GLShaders::kWindow, {mView.maxX - mView.minX, mView.maxY - mView.minY, half,
@@ -639,6 +644,7 @@ void GLDevice::DrawCall::Wait() {
     body.view = ADevMatrix(mWorld * mContext.ExactViewMatrix());
     body.colour = mValues.colour;
     body.depths = mDepths;
+    body.side = mSide;
     std::copy(mValues.extra, mValues.extra + 4, body.extra);
     body.mirrored = mState.mirrored;
     body.cull = mState.cull;

@@ -228,11 +228,12 @@ static void DefinePlaces(Defines& defines) {
     const struct {
         const char* name;
         GLShaders::Uniform place;
-    } places[]{{"CLIP", GLShaders::kClip},      {"VIEW", GLShaders::kView},     {"PLACEMENT", GLShaders::kPlacement},
-               {"COLOUR", GLShaders::kColour},  {"DEPTH", GLShaders::kDepth},   {"PLANES", GLShaders::kPlanes},
-               {"EXTRA", GLShaders::kExtra},    {"WINDOW", GLShaders::kWindow}, {"PATTERNS", GLShaders::kPatterns},
-               {"PLANE", GLShaders::kPlane},    {"WIDTHS", GLShaders::kWidths}, {"PART_PLANES", GLShaders::kPartPlanes},
-               {"BORDERS", GLShaders::kBorders}};
+    } places[]{
+        {"CLIP", GLShaders::kClip},       {"VIEW", GLShaders::kView},     {"PLACEMENT", GLShaders::kPlacement},
+        {"COLOUR", GLShaders::kColour},   {"DEPTH", GLShaders::kDepth},   {"PLANES", GLShaders::kPlanes},
+        {"EXTRA", GLShaders::kExtra},     {"WINDOW", GLShaders::kWindow}, {"PATTERNS", GLShaders::kPatterns},
+        {"PLANE", GLShaders::kPlane},     {"WIDTHS", GLShaders::kWidths}, {"PART_PLANES", GLShaders::kPartPlanes},
+        {"BORDERS", GLShaders::kBorders}, {"SIDE", GLShaders::kSide}};
     for (const auto& [name, place] : places)
         defines.Add(std::string("AT_") + name, place);
     defines.Add("MOST_EXTRA", GLShaders::kMostExtra);
@@ -329,7 +330,7 @@ static void DefinePen(Defines& defines, const GLShaders::Key& key, std::uint32_t
         defines.Add("PENS");
     // What comes after the vertices has the names that fragments know.
     if (stage == GL_VERTEX_SHADER)
-        for (const std::string name : {"Colour", "Place", "Eye", "Normal", "IsParallel", "Plane"})
+        for (const std::string name : {"Colour", "Place", "Eye", "Normal", "Side", "Plane"})
             defines.Add("v" + name, "l" + name);
     if (stage == GL_GEOMETRY_SHADER) {
         defines.Add("CAP", key.cap);

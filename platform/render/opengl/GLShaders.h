@@ -26,11 +26,12 @@ public:
     static constexpr int kFirstTile = 3, kMostTiles = (kMostExtra - kFirstTile - 1) * 4 * 3;
 
     enum Uniform : int {
-        kClip,          // mesh to clip space
-        kView,          // mesh to eye space
-        kPlacement = 3, // of texture pairs
+        kClip,      // mesh to clip space
+        kView,      // mesh to eye space
+        kSide,      // the way up where nothing is seen from below, and whether the view is parallel
+        kPlacement, // of texture pairs
         kColour,
-        kDepth, // draw-order depth, bias, size of points or lift of outlines, whether the view is parallel
+        kDepth, // draw-order depth, bias, size of points or lift of outlines
         kPlanes,
         kExtra = kPlanes + 8,
         kWindow = kExtra + kMostExtra, // size of the viewport, and the sides of a pen

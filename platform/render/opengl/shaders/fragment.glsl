@@ -42,7 +42,7 @@ in vec3 vReliefPair;
 #ifdef NEEDS_VIEW
 in vec3 vEye;
 in vec3 vNormal;
-flat in float vIsParallel;
+flat in vec4 vSide;
 #endif
 #ifdef PEN
 sample noperspective in vec3 vPen; // place in the pen: aside, and beyond both ends of the line, in half widths
@@ -249,17 +249,15 @@ float Reach(int number, vec3 normal) {
 #endif
 
 // From the eye to the point. In parallel views the eye's own place means nothing.
-vec3 Sight() { return vIsParallel >= 1.0 ? vec3(0.0, 0.0, 1.0) : normalize(vEye); }
+vec3 Sight() { return vSide.w != 0.0 ? vec3(0.0, 0.0, 1.0) : normalize(vEye); }
 
 // Of the side that is seen. Where a smooth surface bends away, its normal may lean away from the eye, but not from the
-// face. Of surfaces that show one side only, that side's.
+// face. Where nothing is seen from below, none leans far down.
 vec3 Normal() {
-    float side = fract(vIsParallel);
-    if (side != 0.0)
-        return normalize(side < 0.4 ? vNormal : -vNormal);
     vec3 face = cross(dFdx(vEye), dFdy(vEye));
     vec3 normal = dot(vNormal, vNormal) > 0.0 ? vNormal : face;
-    return normalize(dot(normal, face) * dot(face, Sight()) > 0.0 ? -normal : normal);
+    normal = normalize(dot(normal, face) * dot(face, Sight()) > 0.0 ? -normal : normal);
+    return dot(normal, vSide.xyz) < -0.5 ? -normal : normal;
 }
 #endif
 

@@ -41,9 +41,9 @@ out vec3 vPlace;
 #endif
 #ifdef NEEDS_VIEW
 in vec3 lEye[], lNormal[];
-in float lIsParallel[];
+in vec4 lSide[];
 out vec3 vEye, vNormal;
-flat out float vIsParallel;
+flat out vec4 vSide;
 #endif
 sample noperspective out vec3 vPen;
 
@@ -115,7 +115,7 @@ void Corner(int end, vec2 away, float side) {
 #ifdef NEEDS_VIEW
     vEye = mix(lEye[end], lEye[other], cut);
     vNormal = lNormal[end];
-    vIsParallel = lIsParallel[end];
+    vSide = lSide[end];
 #endif
 #if BORDERS > 0
     vec3 offset = vec3(away * 2.0 / uWindow.xy, 1.0);

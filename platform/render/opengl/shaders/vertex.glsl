@@ -49,6 +49,7 @@ layout(location = 8) in vec4 inAcross; // to its other side; then -1 at its star
 #endif
 layout(location = AT_CLIP) uniform mat4 uClip;
 layout(location = AT_VIEW) uniform mat4 uView;
+layout(location = AT_SIDE) uniform vec4 uSide;
 layout(location = AT_PLACEMENT) uniform mat4 uPlacement;
 layout(location = AT_COLOUR) uniform vec4 uColour;
 layout(location = AT_DEPTH) uniform vec4 uDepth;
@@ -69,7 +70,7 @@ out vec3 vPlace;
 #ifdef NEEDS_VIEW
 out vec3 vEye;
 out vec3 vNormal;
-flat out float vIsParallel;
+flat out vec4 vSide;
 #endif
 #ifdef GIVES_LOOK
 // What a whole face has in common. Software OpenGL takes as long to read a few uniforms for a pixel as to light it.
@@ -183,7 +184,7 @@ void main() {
 #endif
 #ifdef NEEDS_VIEW
     vEye = (uView * position).xyz;
-    vIsParallel = uDepth.w;
+    vSide = uSide;
 #ifdef NORMAL
     // Square to what the other directions have become, also where they are stretched.
     mat3 turn = mat3(uView) * inversesqrt(max(dot(uView[0].xyz, uView[0].xyz), 1e-30));
