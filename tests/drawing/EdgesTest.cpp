@@ -10,6 +10,8 @@
 #include "host/ZxWmfPainter.h"
 #include "windows/MemoryDeviceContext.h"
 
+#include <numeric>
+
 namespace {
 
 struct Edges : PickFixture {
@@ -47,6 +49,9 @@ struct Edges : PickFixture {
         services->painterBuilder()->destroyPainter(painters[0]);
         space->close();
         return paper.pixels();
+    }
+    static int unlike(const std::vector<uint32_t>& a, const std::vector<uint32_t>& b) {
+        return std::inner_product(a.begin(), a.end(), b.begin(), 0, std::plus(), std::not_equal_to());
     }
     std::vector<Hit> click(int x, int y, int reach) {
         return rectangle(kCrossing, x - reach, y - reach, x + reach, y + reach, true);
@@ -144,6 +149,24 @@ TEST_P(Edges, areDrawnAsTheyAreSeen) {
             }
         }
     }
+}
+
+TEST_P(Edges, behindFacesShowAtAnyHeightAndDistance) {
+    view->setVisualStyle(lineDrawing(Style::kHiddenEdges));
+    std::vector<uint32_t> expected;
+    for (const double height : {0, 20000})
+        for (const double away : {300, 30000}) {
+            const ZxGePoint3d foot(0, 0, height);
+            const Entity* const body = add({}, Body{foot, 60, 40, 30}.draw());
+            view->setView(foot + ZxGeVector3d(-0.2, -0.7, 0.5) * away, foot, {0, 0, 1}, kSize, kSize,
+                          away > 300 ? ZxGsView::kPerspective : ZxGsView::kParallel);
+            draw();
+            if (expected.empty())
+                expected = frame();
+            EXPECT_GT(std::ranges::count(frame(), 0xFF000000 | kBlue), 80) << height << ' ' << away;
+            EXPECT_LT(unlike(expected, frame()), 10) << height << ' ' << away;
+            db.erase(body->objectId());
+        }
 }
 
 /// A thin line leaves out the pixel where it ends.

@@ -18,8 +18,10 @@ namespace VYR::Devices {
 
 namespace {
 
-// Depth that one step of an item's bias moves it towards the eye.
-constexpr float kBiasStep = 1.0f / 65536;
+// How far one step of an item's bias moves it towards the eye, in lifts of flat things: whatever the view's depth is.
+constexpr double kBiasStep = 1.0 / 16;
+// Of the whole depth: as little as shows.
+constexpr float kJustBefore = 1.0f / (1 << 20);
 // Of a pixel's slope. Lines are drawn up to half a pixel beside their place, and the bodies on which they lie give way
 // by so much: those are edges, but also level lines on the ground. Of bodies whose faces coincide the later one comes
 // before the others.
@@ -136,7 +138,7 @@ private:
     void TakeHolesOfImage();
     void FindPlace();
     SeenPlanes::Ground Ground(SeenPlanes& planes) const; // of lines that lie in no plane
-    bool FindPartPlanes(SeenPlanes& planes, float bias);
+    bool FindPartPlanes(SeenPlanes& planes);
     void MindRim(SeenPlanes& planes, int plane, const FlatPlace& place, float4& depth);
     float3 SeenSide() const;
     bool ChooseProgram();
@@ -334,18 +336,17 @@ void GLDevice::DrawCall::FindPlace() {
     mIsSolid = mAreFaces && plane < 0;
     mIsBody = mIsSolid && isPlaced;
 
-    const float bias = static_cast<float>(mContext.Bias()) * kBiasStep;
+    const double bias = planes ? mContext.Bias() * kBiasStep * planes->Lift() : 0;
     const bool areLines = isPlaced && !isFlat && !mIsBody; // or points
     const SeenPlanes::Ground ground = areLines ? Ground(*planes) : SeenPlanes::Ground();
     const bool isOutline = areLines && mWide && mWide->Pen().IsOutline();
     mPlaneDepth = isFlat ? planes->Depth(plane) : ground.depth;
-    mPlaneDepth.z -= bias;
-    if (isOutline) // just before the lines where bodies meet the ground, which come later
-        mPlaneDepth.z -= kBiasStep / 16;
+    if (isOutline) // before the lines where bodies meet the ground, which come later
+        mPlaneDepth.z -= kJustBefore;
     if (isFlat && mWide)
         MindRim(*planes, plane, *mMesh.Plane(), mPlaneDepth);
     mHasPartPlanes = planes && mMesh.PlanesOfParts() && (mInput->fields & GLShaders::kPlaneField);
-    mIsInPlane = mHasPartPlanes ? FindPartPlanes(*planes, bias) : mPlaneDepth.w > 0;
+    mIsInPlane = mHasPartPlanes ? FindPartPlanes(*planes) : mPlaneDepth.w > 0;
 
     Matrix4<double> placed = mToClip;
     if (isFlat && !mIsInPlane)
@@ -355,7 +356,7 @@ void GLDevice::DrawCall::FindPlace() {
         placed.m[3][2] -= (ground.lift + (mMesh.TypeWord() & kBeforeEdges ? 0.25 : 0)) * planes->Lift();
     mClip = ADevMatrix(placed);
     const float size = mWide ? 0 : std::max(mValues.pointSize, mContext.PointSize());
-    mDepths = {mValues.ordered ? mContext.DrawOrderZ() : 0, isFlat ? 0 : bias,
+    mDepths = {mValues.ordered ? mContext.DrawOrderZ() : 0, static_cast<float>(bias),
                isOutline ? static_cast<float>(planes->Lift()) : size, 0};
     mSide = float4(SeenSide(), mIsParallel ? 1 : 0);
 }
@@ -384,7 +385,7 @@ float3 GLDevice::DrawCall::SeenSide() const {
 }
 
 // Of each part of the mesh. Answers whether the depth of any changes from pixel to pixel.
-bool GLDevice::DrawCall::FindPartPlanes(SeenPlanes& planes, float bias) {
+bool GLDevice::DrawCall::FindPartPlanes(SeenPlanes& planes) {
     bool haveSlopes = false;
     std::vector<float4>& found = mGL.mPartPlanes;
     found.assign(1, float4());
@@ -395,7 +396,6 @@ bool GLDevice::DrawCall::FindPartPlanes(SeenPlanes& planes, float bias) {
         if (plane < 0 || !planes.HasDepth(plane))
             continue;
         seen = planes.Depth(plane);
-        seen.z -= bias;
         if (mWide)
             MindRim(planes, plane, part, seen);
         haveSlopes = haveSlopes || seen.w > 0;

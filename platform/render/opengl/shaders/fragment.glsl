@@ -262,6 +262,7 @@ vec3 Normal() {
 #endif
 
 #ifdef IN_PLANE
+layout(location = AT_DEPTH) uniform vec4 uDepth; // the second: how far things come nearer, at the distance 1
 flat in vec4 vPlane; // the depth's change to the right and down, the first one, and whether they hold
 #ifdef PEN
 flat in vec2 vAside;
@@ -573,6 +574,7 @@ void main() {
         depth -= max(dot(vPlane.xy, vAside * vPen.x + vec2(-vAside.y, vAside.x) * ahead), 0.0) + (vPlane.w - 1.0);
     }
 #endif
+    depth -= uDepth.y * gl_FragCoord.w;
     gl_FragDepth = vPlane.w > 0.0 ? clamp(depth, 0.0, 1.0) : gl_FragCoord.z;
     if (vPlane.w == 2.0) // edges of what stands on the plane
         gl_FragDepth = min(gl_FragDepth, gl_FragCoord.z);

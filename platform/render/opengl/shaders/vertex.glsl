@@ -130,11 +130,11 @@ void main() {
     if (ordered)
         gl_Position.z = clamp(order, 0.0, 1.0) * gl_Position.w;
     else
-        gl_Position.z = max(gl_Position.z - uDepth.y * gl_Position.w, min(gl_Position.z, 0.0)); // never cut off for it
+        gl_Position.z = max(gl_Position.z - uDepth.y, min(gl_Position.z, 0.0)); // never cut off for it
 #ifdef BY_PARTS
     vec4 plane = uPartPlanes[int(inPlane)];
     if (plane.w < 0.0)
-        gl_Position.z = plane.z * gl_Position.w;
+        gl_Position.z = plane.z * gl_Position.w - uDepth.y;
 #elif defined(IN_PLANE)
     vec4 plane = uPlane;
 #endif
