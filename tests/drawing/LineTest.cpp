@@ -456,6 +456,28 @@ TEST_P(Lines, curvesWithWallsAreRoundThoughTheyWereSmallAtFirst) {
     }
 }
 
+/// Their walls are flat up to the corners, and round along bends.
+TEST_P(Lines, withThicknessLookLikeWhatTheyShow) {
+    view->setVisualStyle(Style(Style::kRendered));
+    view->setView({50, -300, 90}, {50, 50, 10}, {0, 0, 1}, kSize, kSize, ZxGsView::kParallel);
+    for (const int sides : {4, 48}) {
+        std::vector<ZxGePoint3d> corners;
+        for (int i = 0; i <= sides; ++i) {
+            const double angle = 2 * std::numbers::pi * i / sides + 0.5;
+            corners.push_back({50 + 40 * std::cos(angle), 50 + 40 * std::sin(angle), 0});
+        }
+        const Entity* const ring = DrawingFixture::add(
+            {}, trueColor(0xC0C0C0), script::fill(kFillNever), [](auto& traits, auto&) { traits.setThickness(30); },
+            script::polyline(corners));
+        draw();
+        std::set<uint32_t> shades;
+        for (int x = 15; x < 85; ++x)
+            shades.insert(pixel(x, 45));
+        EXPECT_TRUE(sides == 4 ? shades.size() < 5 : shades.size() > 20) << sides << ' ' << shades.size();
+        db.erase(ring->objectId());
+    }
+}
+
 TEST_P(Lines, ringsWithWidthsOrRunningDashesAreRoundWhenSeenNearer) {
     auto* unbroken = db.addLinetype(L"LONG", {1000, -1});
     const auto ring = [&](double x, double width, ZxDbObjectId linetype) {

@@ -25,7 +25,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <numeric>
+#include <span>
 
 bool GsGeometryCollector::settleLinetypeDecision(const ZxGeVector3d& normal, bool hasDashedBands) {
     if (linetypeDecision != kUndecided)
@@ -138,10 +140,8 @@ void GsGeometryCollector::emitExtrudedPolyline(const CapturedPolyline& polyline)
 void GsGeometryCollector::emitExtrusion(const CapturedPolyline& polyline, double thickness) {
     const ZxGeVector3d offset = (polyline.normal ? *polyline.normal : ZxGeVector3d::kZAxis) * thickness;
     const auto raisedBy = [&offset](const ZxGePoint3d& point) { return point + offset; };
-    std::vector<ZxGePoint3d> rows = pointsWithArcs(draw(), polyline);
-    const size_t count = rows.size();
-    rows.resize(2 * count);
-    std::transform(rows.begin(), rows.begin() + ptrdiff_t(count), rows.begin() + ptrdiff_t(count), raisedBy);
+    const std::vector<ZxGePoint3d> points = pointsWithArcs(draw(), polyline);
+    const size_t count = points.size();
     // A wall has the name of its segment.
     std::vector<int64_t> markers;
     if (m_pending.marker())
@@ -149,13 +149,31 @@ void GsGeometryCollector::emitExtrusion(const CapturedPolyline& polyline, double
     else if (count == polyline.count && (polyline.markers || polyline.baseMarker >= 0))
         for (size_t i = 0; i + 1 < count; ++i)
             markers.push_back(polyline.markers ? polyline.markers[i] : polyline.baseMarker + int64_t(i));
-    ZxGiFaceData walls;
-    if (!markers.empty())
-        walls.setSelectionMarkers(markers.data());
-    {
+    // Walls of one mesh look round where they meet, as those of a curve should.
+    constexpr double kRound = 0.85; // cosine of the sharpest bend of a curve
+    std::vector<ZxGePoint3d> rows;
+    size_t first = 0;
+    const auto drawWalls = [&](size_t last) {
+        const std::span run(points.data() + first, last - first + 1);
+        rows.assign(run.begin(), run.end());
+        std::ranges::transform(run, std::back_inserter(rows), raisedBy);
+        ZxGiFaceData walls;
+        if (!markers.empty())
+            walls.setSelectionMarkers(markers.data() + first);
         const Scoped extrusion(isExtrusion, true);
-        mesh(2, uint32_t(count), rows.data(), nullptr, &walls, nullptr, true);
+        mesh(2, uint32_t(run.size()), rows.data(), nullptr, &walls, nullptr, true);
+        first = last;
+    };
+    ZxGeVector3d before;
+    for (size_t i = 0; i + 1 < count; ++i) {
+        const ZxGeVector3d side = offset.crossProduct(points[i + 1] - points[i]);
+        if (side.dotProduct(before) < kRound * side.length() * before.length())
+            drawWalls(i);
+        if (side.length() > 0)
+            before = side;
     }
+    if (count > 1)
+        drawWalls(count - 1);
     rows.resize(polyline.count);
     std::transform(polyline.points, polyline.points + polyline.count, rows.begin(), raisedBy);
     CapturedPolyline raised = polyline;
