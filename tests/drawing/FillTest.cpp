@@ -265,6 +265,15 @@ TEST_P(Fills, thinnerThanAPixelStayWhole) {
     outlined({{20, 40.1, 0}, {80, 40.1, 0}, {80, 40.2, 0}, {20, 40.2, 0}})
         ->setTransparency(ZxCmTransparency(0x02000080));
     add({}, trueColor(kGreen), DrawingFixture::rectangle(60, 0, 70, 60)); // drawn later
+    std::vector<ZxGePoint3d> corners; // of what is painted on a road that goes over a crest
+    std::vector<int32_t> faces;
+    for (int i = 0; i < 12; ++i) {
+        for (const double y : {95.1, 95.2})
+            for (const int x : {20 + 5 * i, 25 + 5 * i})
+                corners.push_back({double(x), y, std::sin(x / 20.)});
+        faces.insert(faces.end(), {4, 4 * i, 4 * i + 1, 4 * i + 3, 4 * i + 2});
+    }
+    add({}, trueColor(kRed), script::shell(corners, faces));
     draw();
     const std::vector<uint32_t> seen = frame();
     const auto at = [&](int x, int y) { return seen[size_t((kSize - 1 - y) * kSize + x)] & 0xFFFFFF; };
@@ -287,6 +296,8 @@ TEST_P(Fills, thinnerThanAPixelStayWhole) {
     EXPECT_LE(redIn(15, 75, 25, 85), 4);
     for (int x = 22; x < 60; ++x)
         EXPECT_EQ(at(x, 40), at(30, 40)) << x << ": see-through ones cover each pixel once";
+    for (int x = 22; x < 78; ++x)
+        EXPECT_EQ(redIn(x, 92, x, 98), 1) << x;
     EXPECT_EQ(entities(point(50, 20)), std::vector{wall->objectId()});
     EXPECT_EQ(entities(point(81, 70)), std::vector{corner->objectId()});
     EXPECT_EQ(entities(point(20, 80)), std::vector{dot->objectId()});

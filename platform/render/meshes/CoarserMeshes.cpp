@@ -343,15 +343,14 @@ static bool MayBeCoarser(const SimpleMesh& mesh) {
     return isWorthwhile && !mesh.OnlyPlane() && mesh.StreamCount() == 1 && !(mesh.TypeWord() & kNeverCoarser);
 }
 
-// Whether such a mesh, seen there, is one of flat areas, and not nearly from their edge.
+// Whether such a mesh, seen there, is one of areas, and not nearly from their edge.
 static bool MayGrow(const SimpleMesh& mesh, const Matrix4<double>& toClip) {
     const auto& m = toClip.m;
     if (m[0][3] != 0 || m[1][3] != 0 || m[2][3] != 0)
         return false;
-    const FlatPlace* const plane = mesh.Plane();
     const double3 sight = Cross(double3(m[0][0], m[1][0], m[2][0]), double3(m[0][1], m[1][1], m[2][1]));
     constexpr double kAslant = 0.2;
-    return plane && std::abs(Dot(plane->normal, sight)) > kAslant * Length(sight);
+    return std::abs(Dot(NormalOfAreas(mesh), sight)) > kAslant * Length(sight);
 }
 
 static bool AreAreas(const SimpleMesh& mesh) {

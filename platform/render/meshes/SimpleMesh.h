@@ -156,6 +156,9 @@ public:
     // aren't closed.
     void Outside(const float3& outside) { mOutside = outside; }
     const float3& Outside() const { return mOutside; }
+    // Of those: no corner lies within, so that all of it may be thinner than a pixel.
+    void MayBeThin(bool thin) { mMayBeThin = thin; }
+    bool MayBeThin() const { return mMayBeThin; }
     // What picks of the inside tell of at most: points, lines or triangles. Pieces of one count once.
     std::uint32_t PrimitiveCount() const;
 
@@ -177,7 +180,7 @@ private:
     std::uint32_t PickedNumber(std::uint32_t primitive, const SelectionContext& selection) const;
 
     std::uint32_t mType;
-    bool mHasBox = false, mIsEdge = false, mOneShape = false;
+    bool mHasBox = false, mIsEdge = false, mOneShape = false, mMayBeThin = false;
     Skin mSkin = Skin::Open;
     float3 mOutside;
     float mBox[6] = {};
@@ -207,6 +210,12 @@ private:
     std::shared_ptr<ItemList> mItems;
     CoarserMeshes mCoarser;
 };
+
+// Whether it is a surface whose faces all look about the same way, as the ground.
+inline bool IsLevel(const SimpleMesh& mesh) {
+    constexpr float kLevel = 0.9f;
+    return Dot(mesh.Outside(), mesh.Outside()) >= kLevel * kLevel;
+}
 
 // Drawn in one go.
 class CoherentSplitMesh : public SimpleMesh {

@@ -141,6 +141,12 @@ bool EachArea(SimpleMesh& mesh, const F& f) {
 
 } // namespace
 
+double3 NormalOfAreas(const SimpleMesh& mesh) {
+    if (const FlatPlace* const plane = mesh.Plane())
+        return plane->normal;
+    return mesh.MayBeThin() && IsLevel(mesh) ? Normalize(double3(mesh.Outside())) : double3();
+}
+
 float LeastWidthOf(SimpleMesh& mesh) {
     std::atomic<float> least = 1e30f;
     EachArea(mesh, [&](const Area& area) {
@@ -152,10 +158,7 @@ float LeastWidthOf(SimpleMesh& mesh) {
 }
 
 AutoPtr<SimpleMesh> GrowingAreas(SimpleMesh& mesh) {
-    const FlatPlace* const plane = mesh.Plane();
-    if (!plane)
-        return nullptr;
-    const double3 normal = plane->normal * (plane->normal.z < 0 ? -1.0 : 1.0);
+    const double3 way = NormalOfAreas(mesh), normal = way * (way.z < 0 ? -1.0 : 1.0);
     struct Vertex {
         float4 band; // see kStrokeUsage
         float4 across;
@@ -183,6 +186,7 @@ AutoPtr<SimpleMesh> GrowingAreas(SimpleMesh& mesh) {
         new SimpleMesh(mesh.TypeWord() | kGrowingAreas, together.Get(), mesh.IndexBuffer(), mesh.ModelBox());
     if (mesh.HasItems())
         made->Items([items = mesh.Items()] { return items; });
+    made->Outside(mesh.Outside());
     return made;
 }
 

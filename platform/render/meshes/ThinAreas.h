@@ -13,7 +13,10 @@ class SimpleMesh;
 // In the type word of areas that grow.
 inline constexpr std::uint32_t kGrowingAreas = 0x4000;
 
-// Of the areas in a flat mesh of triangles, each of which is an item or the whole: so large a pixel needn't be for the
+// The way that areas look which may need growing: flat ones, and those that aren't far from it, as what is painted on a
+// hilly road. 0 for other meshes.
+double3 NormalOfAreas(const SimpleMesh& mesh);
+// Of the areas in such a mesh of triangles, each of which is an item or the whole: so large a pixel needn't be for the
 // first of them to need growing.
 float LeastWidthOf(SimpleMesh& mesh);
 // The same areas with what they need to grow. Null when they can't be read.

@@ -78,12 +78,6 @@ double PixelsAround(const float* box, const Matrix4<double>& toClip, const SBox2
            (view.maxY - view.minY);
 }
 
-// Whether it is a surface whose faces all look about the same way, as the ground.
-bool IsLevel(const SimpleMesh& mesh) {
-    constexpr float kLevel = 0.9f;
-    return Dot(mesh.Outside(), mesh.Outside()) >= kLevel * kLevel;
-}
-
 // Of closed bodies, for a view that may be seen in a mirror, as those of lights are.
 int InnerSide(SimpleMesh::Skin skin, const ADrawContext& context, bool parallel) {
     const auto& m = context.ExactViewProjection().m;

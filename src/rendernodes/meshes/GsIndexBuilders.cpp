@@ -198,9 +198,14 @@ SimpleMesh::Skin findSkin(GsFaceMeshDescriptor& d, const SkinEdges& edges) {
     }
     std::vector<int32_t> places = findPlaces(d);
     SkinEdges joined;
+    int32_t triangles = 0, corners = 0;
     forEachWoundTriangle(d, [&](int32_t a, int32_t b, int32_t c) {
         joined.add(places[size_t(a)], places[size_t(b)], places[size_t(c)]);
+        ++triangles;
     });
+    for (int32_t vertex = 0; vertex < d.vertexCount; ++vertex)
+        corners += places[size_t(vertex)] == vertex;
+    d.mayBeThin = corners > triangles; // each one within takes two more triangles
     return joined.areClosed() ? findSkin(d, std::move(places)) : SimpleMesh::Skin::Open;
 }
 

@@ -209,6 +209,7 @@ AutoPtr<SimpleMesh> buildVertexSetMesh(const FaceMeshForm& form, const KV_Segmen
     if (mesh) {
         mesh->ClosedSkin(d.skin);
         mesh->Outside(d.outside);
+        mesh->MayBeThin(d.mayBeThin);
     }
     return mesh;
 }

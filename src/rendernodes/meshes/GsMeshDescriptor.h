@@ -82,6 +82,7 @@ struct GsFaceMeshDescriptor : GsTriangleMeshDescriptor {
     bool hasLargeFaces = false;
     VYR::Devices::SimpleMesh::Skin skin = {}; ///< what the triangles are
     VYR::Devices::float3 outside;             ///< see SimpleMesh
+    bool mayBeThin = false;                   ///< the same
 };
 
 /// Strips whose vertices take their data through maps.
