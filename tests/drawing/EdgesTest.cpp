@@ -169,6 +169,26 @@ TEST_P(Edges, behindFacesShowAtAnyHeightAndDistance) {
         }
 }
 
+/// The floor isn't drawn again for them.
+TEST_P(Edges, atTheFootOfPreviewsShow) {
+    const auto body = Body{{0, 0, 0}, 50, 20, 20}.draw();
+    ZxGsModel* const previews = kernel->createModel(ZxGsModel::kSprite, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
+    view->setVisualStyle(lineDrawing(0));
+    lookFrom({20, -200, 60});
+    add({}, DrawingFixture::rectangle(-60, -60, 60, 60));
+    draw();
+    Entity preview;
+    preview.world = {body};
+    view->add(&preview, previews);
+    draw();
+    const std::vector<uint32_t> dragged = frame();
+    view->erase(&preview);
+    add({}, body);
+    draw();
+    EXPECT_LT(unlike(dragged, frame()), 5);
+    kernel->deleteModel(previews);
+}
+
 /// A thin line leaves out the pixel where it ends.
 TEST_P(Edges, ofRoundBodiesHaveNoGaps) {
     add({}, Body{{0, 0, 0}, 60, 0, 20}.draw());

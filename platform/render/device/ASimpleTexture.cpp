@@ -3,6 +3,7 @@
 #include "render/device/BodySteps.h"
 #include "render/device/IImage.h"
 #include "render/device/TextureInstance.h"
+#include "render/meshes/SeenPlanes.h"
 #include "render/opengl/GLDevice.h"
 #include "render/opengl/GLFormats.h"
 

@@ -18,6 +18,7 @@ namespace VYR::Devices {
 class BodySteps;
 class GLDevice;
 class GLTexture;
+class SeenPlanes;
 
 // Bases that only mark; DeviceResource is null until the draw thread has used the object.
 class IDeviceResource {
@@ -114,8 +115,9 @@ private:
     int mAskedSamples;
     bool mFree = false;
     int mFace = -1; // of a cube
-    // Of the bodies whose depth it holds: what is drawn over them later finds them as they were.
+    // Of the bodies and the planes whose depth it holds: what is drawn over them later finds them as they were.
     std::unique_ptr<BodySteps> mBodies;
+    std::unique_ptr<SeenPlanes> mPlanes;
 };
 
 class ASwapChain : public ATarget {

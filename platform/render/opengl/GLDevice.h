@@ -222,7 +222,7 @@ private:
     std::vector<float4> mPartPlanes;
     std::unordered_map<GLShaders::Key, std::unique_ptr<Program>, GLShaders::Key::Hash> mPrograms;
     std::unique_ptr<State> mState;
-    std::vector<std::unique_ptr<SeenPlanes>> mPlanes; // the last one used first
+    std::unique_ptr<SeenPlanes> mPlanes; // where there are no depths
     bool mFarSidesFirst = false;
     int mLastOnce = -1; // -1: the stencil buffer holds nothing known
     GLuint mDrawFramebuffer = 0, mReadFramebuffer = 0, mCopyFramebuffer = 0;

@@ -332,16 +332,10 @@ BodySteps* GLDevice::Bodies() {
 }
 
 SeenPlanes& GLDevice::Planes(const ADrawContext& context) {
-    // As many as a window has panes. A view that is drawn again in parts finds its planes as they were.
-    constexpr std::size_t kMost = 8;
-    const auto known = std::ranges::find_if(mPlanes, [&](const auto& planes) { return planes->IsFor(context); });
-    if (known != mPlanes.end()) {
-        std::rotate(mPlanes.begin(), known, known + 1);
-        return *mPlanes.front();
-    }
-    if (mPlanes.size() == kMost)
-        mPlanes.pop_back();
-    return **mPlanes.insert(mPlanes.begin(), std::make_unique<SeenPlanes>(context));
+    std::unique_ptr<SeenPlanes>& planes = mDepth ? mDepth->mPlanes : mPlanes;
+    if (!planes || !planes->IsFor(context))
+        planes = std::make_unique<SeenPlanes>(context);
+    return *planes;
 }
 
 } // namespace VYR::Devices

@@ -237,8 +237,8 @@ void GLDevice::Clear(std::uint32_t flags, const float4& colour, float depth, int
     if (flags & kClearDepth) {
         if (BodySteps* bodies = Bodies())
             bodies->Clear();
-        for (const auto& planes : mPlanes)
-            planes->ForgetAreas();
+        if (mDepth && mDepth->mPlanes)
+            mDepth->mPlanes->ForgetAreas();
     }
     if (flags & (kClearDepth | kClearStencil))
         mLastOnce = -1;
