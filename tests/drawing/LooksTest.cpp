@@ -710,6 +710,12 @@ TEST_P(Looks, bodiesThatOneSeesThroughCoverEachOtherInDepth) {
     change(other, [&](Entity& e) { e.world.insert(e.world.begin(), script::pushTransform(mirror)); });
     draw();
     EXPECT_EQ(frame(), plain);
+    // In a plan the higher one covers the lower one, whichever comes first.
+    add({}, trueColor(kRed), half, box(10, 20, 0, 30, 25));
+    add({}, trueColor(kBlue), half, box(20, 10, 0, 30, 12));
+    view->setView({50, 50, 100}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
+    draw();
+    EXPECT_GT(red(pixel(30, 30)), blue(pixel(30, 30)));
 }
 
 TEST_P(Looks, edgesAreThoseOfTheWholeSurface) {

@@ -375,10 +375,15 @@ void TraversalStateList::SortByDistance(const ADrawContext& context) {
         const auto under = std::ranges::upper_bound(levels, box.mMin.z + rounded, {}, &Level::Low);
         if (under != levels.begin() && std::prev(under)->Low > eye)
             place = std::min(place, std::prev(under)->Place - 1);
-        // A slab reaches farther back than what stands on it, wherever their middles are.
-        double far = view.m[3][2];
-        for (int axis = 0; axis < 3; ++axis)
-            far += std::max(view.m[axis][2] * box.mMin[axis], view.m[axis][2] * box.mMax[axis]);
+        // A slab reaches farther back than what stands on it, wherever their middles are. In a plan what stands on one
+        // level does so alike, whatever rounding says, and the higher one is nearer.
+        constexpr double kNearShare = 1e-3;
+        double far = 0;
+        for (int axis = 0; axis < 3; ++axis) {
+            const auto [least, most] =
+                std::minmax({view.m[axis][2] * box.mMin[axis], view.m[axis][2] * box.mMax[axis]});
+            far += most + kNearShare * least;
+        }
         return Key{place, far, plane, false};
     };
     std::vector<Key> ofPlanes;
