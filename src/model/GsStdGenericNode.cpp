@@ -713,12 +713,14 @@ bool GsStdGenericNode::findLooks(GsMergedShapes& merged, GsViewState& view) {
         shown = shown || !look->look.isShown ? shown : look;
         looks.push_back(look->look);
     }
-    // One that is hidden can't stand for the others.
-    static_cast<GsAttributeState&>(traits.top()) = (shown ? shown : first)->state;
+    GsAttributeState& state = traits.top();
     if (looks.size() < merged.attributes().size()) {
-        view.walk().mustRepeat = true; // other places had these lines
+        // From here on it draws itself alone, and other places had these lines.
+        state = first->state;
+        view.walk().mustRepeat = true;
         return false;
     }
+    state = (shown ? shown : first)->state; // one that is hidden can't stand for the others
     merged.setLooks(std::move(looks));
     return true;
 }

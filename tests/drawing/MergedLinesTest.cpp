@@ -332,6 +332,28 @@ TEST_P(MergedLines, comeBackWithTheirLayerThoughAnotherViewWasThere) {
     EXPECT_EQ(pixel(50, 50), kWhite);
 }
 
+TEST_P(MergedLines, stayHiddenInAllWindowsWhenAnotherLayerChanges) {
+    ZxDbObjectId layers[3];
+    for (int i = 0; i < 3; ++i) {
+        layers[i] = db.addLayer(L"Layer")->objectId();
+        add(layers[i], upright(place(i)));
+    }
+    OtherWindow other(kernel, db, model);
+    const auto expectShown = [&](const std::array<bool, 3>& shown) {
+        draw();
+        other.draw();
+        for (const std::vector<uint32_t>& picture : {frame(), other.frame()})
+            for (int i = 0; i < 3; ++i)
+                EXPECT_EQ((picture[size_t(50 * kSize + place(i))] & 0xFFFFFF) != kBackground, shown[size_t(i)]) << i;
+    };
+    expectShown({true, true, true});
+    db.modify<ZxDbLayerTableRecord>(layers[0], [](auto& layer) { layer.setOff(true); });
+    expectShown({false, true, true});
+    db.modify<ZxDbLayerTableRecord>(layers[2],
+                                    [](auto& layer) { layer.values.transparency = ZxCmTransparency(0x02000080); });
+    expectShown({false, true, true});
+}
+
 TEST_P(MergedLines, inManyColorsLookAfterAnyEditAsInAFreshView) {
     GetQorInternalServicesInstance()->setLineWeightDisplay(device, true);
     std::vector<ZxDbLayerTableRecord*> layers;
