@@ -422,9 +422,10 @@ void GsModel::reorderChild(ZxGiDrawable* child, ZxGiDrawable* anchor, ZxGiDrawab
         refreshViews(true);
         return;
     }
-    // The views then find the instances of all others where they look for them, and keep them.
+    // The views then draw it anew, and find the instances of all others where they look for them, and keep them.
     const auto tellMove = [&](GsNode& node) {
         node.releaseInstances();
+        node.touch();
         notifyViewsOfChange(*parentNode, node, GsChangeRecord::kErased, nullptr); // just added, it would be at the end
         notifyViewsOfChange(*parentNode, node, GsChangeRecord::kModified, nullptr);
     };

@@ -675,6 +675,20 @@ TEST_P(Lifecycle, newEntitiesMoveBeforeTheyAreDrawn) {
     EXPECT_EQ(pixel(15, 15), kGreen);
 }
 
+TEST_P(Lifecycle, entitiesMoveToTheBackWhileTheCameraMoves) {
+    add({}, trueColor(kRed), rectangle(50, 20, 80, 80));
+    Entity* green = add({}, trueColor(kGreen), rectangle(20, 20, 80, 80), script::line({20, 10, 0}, {80, 10, 0}));
+    draw();
+    ZxDbBlockTableRecord* space = nullptr;
+    ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
+    model->reorderChild(green, nullptr, space, 0);
+    space->close();
+    lookAt({2, 0, 0});
+    draw();
+    EXPECT_EQ(pixel(30, 50), kGreen);
+    EXPECT_EQ(pixel(70, 50), kRed);
+}
+
 TEST_P(Lifecycle, windowsWaitForEachOthersWork) {
     windows::Window otherWindow(kSize, kSize);
     ZxGsDevice* other = kernel->createDevice(&otherWindow, 0);
