@@ -2,6 +2,7 @@
 
 #include "drawables/containers/GsAttributeContainer.h"
 #include "drawables/primitives/GsMergedShapes.h"
+#include "model/GsNodeDrawScope.h"
 #include "model/GsStdGenericNode.h"
 #include "older/KV_Segment_Set.h"
 #include "scene/GsLinetypeNode.h"
@@ -88,6 +89,7 @@ bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view, bool ar
     if (!isFirst) {
         const GsStdGenericNode& first = *run.entities.front();
         if (!first.isValid() || !first.children() || looksOf(first) != looksOf(node) ||
+            isLeftUndimmed(first, view) != isLeftUndimmed(node, view) ||
             !fitTogether(shapeOf(first), shape, node.boundsOfResults()))
             return false;
     }

@@ -12,6 +12,11 @@
 
 #include <utility>
 
+bool isLeftUndimmed(const GsNode& node, const GsViewState& view) {
+    const GsModel* model = view.isDimming() ? toGsModel(view.walk().model) : nullptr;
+    return model && node.hasFlag(GsNodeFlag::kHeldById) && model->dimmingExclusions().contains(node.objectId());
+}
+
 void applyDimming(const GsNode& node, GsViewState& view) {
     if (!view.isDimming() || view.currentStyleRecord().misc().prop25Mode == 0)
         return;
@@ -19,9 +24,7 @@ void applyDimming(const GsNode& node, GsViewState& view) {
     Bundle& bundle = view.traits().bundle();
     const uint32_t before = bundle.common().dimming;
     const GsModel* model = toGsModel(view.walk().model);
-    const bool isExcluded =
-        !model || !model->isDimmingExclusionMarked() ||
-        (node.hasFlag(GsNodeFlag::kHeldById) && model->dimmingExclusions().contains(node.objectId()));
+    const bool isExcluded = !model || !model->isDimmingExclusionMarked() || isLeftUndimmed(node, view);
     // What stands around it says so from the start, as nodes learn only later whether they nest.
     const bool isInside = (before & (Bundle::kNotDimmed | Bundle::kInsideNotDimmed)) != 0;
     const bool isDimmed = !isInside && !isExcluded;

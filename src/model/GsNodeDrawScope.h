@@ -14,6 +14,8 @@ class GsViewState;
 
 /// Content is dimmed as a whole, unless the host leaves it out.
 void applyDimming(const GsNode& node, GsViewState& view);
+/// Whether the host leaves the node out while the view dims others that may look like it.
+bool isLeftUndimmed(const GsNode& node, const GsViewState& view);
 
 /// A scene node's turn in a draw walk: steps down to the node's instance, opens a level of attributes, tells the draw
 /// adapters who is being drawn, and takes all of it back at the end. Until then the node keeps its results, whatever

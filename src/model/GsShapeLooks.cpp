@@ -83,20 +83,26 @@ bool isRestEqual(const GsAttributeState& a, const GsAttributeState& b) {
 
 } // namespace
 
+GsShapeLooks::Looks& GsShapeLooks::looksIn(GsViewState& view) {
+    return view.traits().bundle().common().dimming & GsAttributeBundle::kDimmed ? m_dimmedLooks : m_looks;
+}
+
 const GsShapeLooks::Look* GsShapeLooks::find(const GsAttributeContainer* attributes, GsViewState& view) {
     const GsAttributeState& around = view.traits().records().belowTop();
     if (!m_around || !around.isUnchangedFrom(*m_around)) {
         m_looks.clear();
+        m_dimmedLooks.clear();
         m_kinds.clear();
         m_around = around;
     }
-    const auto found = m_looks.find(attributes);
-    return found == m_looks.end() ? nullptr : &found->second;
+    const auto& looks = looksIn(view);
+    const auto found = looks.find(attributes);
+    return found == looks.end() ? nullptr : &found->second;
 }
 
 const GsShapeLooks::Look& GsShapeLooks::add(GsAttributeContainer* attributes, GsViewState& view) {
     GsAttributeContext context(view);
-    Look& look = m_looks[attributes];
+    Look& look = looksIn(view)[attributes];
     look.attributes = attributes;
     const GsAttributeBundle& bundle = view.traits().bundle();
     look.state = view.traits().top();

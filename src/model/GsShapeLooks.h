@@ -32,10 +32,13 @@ public:
     const Look& add(GsAttributeContainer* attributes, GsViewState& view);
 
 private:
+    using Looks = std::unordered_map<const GsAttributeContainer*, Look>;
+    /// Of entities that the view dims, or of the others.
+    Looks& looksIn(GsViewState& view);
     uint32_t kindOf(const Look& look);
 
     const GsShapeKind m_shapes;
-    std::unordered_map<const GsAttributeContainer*, Look> m_looks;
+    Looks m_looks, m_dimmedLooks;
     std::vector<const Look*> m_kinds;         ///< one of each
     std::optional<GsAttributeState> m_around; ///< of the block
 };

@@ -688,6 +688,13 @@ void GsStdGenericNode::drawWorldChildren(GsViewState& view, bool areHeldBack) {
 }
 
 bool GsStdGenericNode::findLooks(GsMergedShapes& merged, GsViewState& view) {
+    const auto isUnlikeThis = [&, isUndimmed = isLeftUndimmed(*this, view)](const GsMergedShapes::Part& part) {
+        return part.entity && isLeftUndimmed(*part.entity, view) != isUndimmed;
+    };
+    if (view.isDimming() && std::ranges::any_of(merged.parts(), isUnlikeThis)) {
+        view.walk().mustRepeat = true;
+        return false;
+    }
     if (!merged.haveManyLooks() && merged.kind() == GsShapeKind::kLines && !merged.isAmongOthers())
         return true;
     GsShapeLooks own(merged.kind()); // a change that is drawn alone has no neighbours

@@ -286,12 +286,16 @@ TEST_P(HostServicesTest, AllButSomeContentIsDimmed) {
             world.geometry().popModelTransform();
             return true;
         });
+    Entity* alike[3]; // and next to each other
+    for (const int i : {0, 1, 2})
+        alike[i] = add({}, trueColor(kRed), DrawingFixture::rectangle(10 + 30 * i, 45, 30 + 30 * i, 55));
     draw();
     const uint32_t plain = pixel(25, 25);
     const uint8_t blue[] = {0, 0, 255};
     GsTorvSetDimmingMaterial(blue, 0);
     ZxArray<ZxGiDrawable*> list;
     list.append(excluded);
+    list.append(alike[0]);
     list.append(inserts[1]);
     GsTorvSetDimmingMaterialExclusionList(model, &list);
     GsTorvSetDimmingEnable(view, true);
@@ -301,6 +305,8 @@ TEST_P(HostServicesTest, AllButSomeContentIsDimmed) {
         EXPECT_EQ(pixel(25, y) & 0xFF0000, 0u) << y;
         EXPECT_EQ(pixel(75, y), plain) << y;
     }
+    for (const int i : {0, 1, 2})
+        EXPECT_EQ((pixel(20 + 30 * i, 50) & 0xFF0000) != 0, i == 0) << i;
     const uint8_t green[] = {0, 255, 0};
     GsTorvSetDimmingMaterial(green, 0);
     draw();
