@@ -245,9 +245,7 @@ void GsStdGenericNode::regenerateNow(GsViewState& view) {
                 setRegenEveryDraw();
         }
     if (!isHeldBack || hasViewportDraw())
-        computeBounds(true);
-    else
-        outdateBoundsOfParents();
+        measureResults(true);
     outdateBoundsAbove(view);
     if (globals.breaks() != breaks)
         invalidateSelf(0); // what the user's break has left out comes with the next frame
@@ -275,7 +273,10 @@ bool GsStdGenericNode::applyAttributeFlags(uint32_t attributeFlags, GsViewState&
         setRegenEveryDraw();
     if (has(kViewportDrawPerView))
         s_someFollowViews = true;
-    return !hasFlag(GsNodeFlag::kInvisible);
+    if (!hasFlag(GsNodeFlag::kInvisible))
+        return true;
+    outdateBoundsAbove(view);
+    return false;
 }
 
 void GsStdGenericNode::setRegenEveryDraw() {
@@ -558,7 +559,7 @@ void GsStdGenericNode::consume(GsViewState& view, GsRegenPacket& packet, GsNodeD
     drawWorldChildren(view);
     if (hasViewportDraw())
         consumeViewportList(view, packet);
-    computeBounds();
+    measureResults();
     outdateBoundsAbove(view);
 }
 

@@ -351,9 +351,9 @@ void GsStdGenericNode::addTransformedBounds(GsBounds& bounds, MatrixStack& stack
     stack.addTo(bounds, this->bounds());
 }
 
-void GsStdGenericNode::computeBounds(bool areJustRecorded) {
+void GsStdGenericNode::computeBounds() {
     const GsBounds former = m_bounds;
-    measureResults(areJustRecorded);
+    measureResults();
     if (!(m_bounds == former))
         outdateBoundsOfParents();
 }
@@ -381,6 +381,7 @@ void GsStdGenericNode::outdateBoundsOfParents() {
 
 /// What has no place in the view, or none any more, knows by the walk alone who holds it.
 void GsStdGenericNode::outdateBoundsAbove(const GsViewState& view) {
+    outdateBoundsOfParents();
     const GsNodeInstance* above = view.traits().instanceAboveNew(*this);
     if (above && above->node() && above->node()->isKindOf(GsDrawableType::StdGenericNode))
         static_cast<GsStdGenericNode*>(above->node())->outdateBounds();

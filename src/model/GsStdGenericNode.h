@@ -122,8 +122,8 @@ private:
     bool findLooks(GsMergedShapes& lines, GsViewState& view);
     bool isDrawnByAnother() { return &shownBy() != this; }
     void regenerateOrDraw(GsViewState& view);
+    void computeBounds();
     /// Results that have just been recorded know their size.
-    void computeBounds(bool areJustRecorded = false);
     void measureResults(bool areJustRecorded = false);
     /// The nodes that this one is part of have to measure anew.
     void outdateBoundsOfParents();

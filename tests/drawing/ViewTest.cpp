@@ -399,7 +399,7 @@ TEST_P(View, knowsTheBoxAroundWhatItShows) {
     EXPECT_EQ(pixel(20, 20), kBackground);
 }
 
-TEST_P(View, tellsTheBoxOfPreviewsAndForgetsEmptiedTexts) {
+TEST_P(View, tellsTheBoxOfPreviewsAndForgetsWhatDrawsNothingAnyMore) {
     ZxGiTextStyle letters;
     letters.setTextSize(10);
     letters.setFont(L"DejaVu Sans", true, false, 0, kPitchDefault, kFamilyDoNotCare);
@@ -408,18 +408,23 @@ TEST_P(View, tellsTheBoxOfPreviewsAndForgetsEmptiedTexts) {
             geometry.text({500, 500, 0}, {0, 0, 1}, {1, 0, 0}, text, -1, true, letters);
         };
     };
-    band(50);
     Entity* const text = add({}, write(L"far"));
+    band(50);
     ZxDbBlockTableRecord* space = nullptr;
     ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
     ZxGePoint3d low, high;
-    draw();
-    ASSERT_TRUE(model->drawableExtents(space, low, high));
-    EXPECT_GT(high.x, 500);
-    change(text, [&](Entity& entity) { entity.world = {write(L"")}; });
-    draw();
-    ASSERT_TRUE(model->drawableExtents(space, low, high));
-    EXPECT_EQ(high.x, 90);
+    const std::function<void(Entity&)> ways[] = {[&](Entity& entity) { entity.world = {write(L"")}; },
+                                                 [](Entity& entity) { entity.flags |= kInvisible; }};
+    for (const auto& way : ways) {
+        change(text, [&](Entity& entity) { entity.world = {write(L"far")}; });
+        draw();
+        ASSERT_TRUE(model->drawableExtents(space, low, high));
+        EXPECT_GT(high.x, 500);
+        change(text, way);
+        draw();
+        ASSERT_TRUE(model->drawableExtents(space, low, high));
+        EXPECT_EQ(high.x, 90) << &way - ways;
+    }
     space->close();
 
     for (const auto type : {ZxGsModel::kSprite, ZxGsModel::kDirect}) {
