@@ -49,6 +49,15 @@ bool canBePicked(ARenderNode* node) {
     return false;
 }
 
+/// Whether a clip boundary may leave nothing of the node.
+bool isClipped(ARenderNode* node) {
+    const IteratorPtr parts = node->HasChildren() ? node->GetIterator(AllNodes) : nullptr;
+    while (ARenderNode* part = parts ? parts->Next() : nullptr)
+        if (isClipped(part))
+            return true;
+    return (node->mFlags & HasClippingGraph) != 0;
+}
+
 /// Calls with the first segment of each entity that the group shows; mostly there is one.
 template <typename Function>
 void forEachItem(ARenderNode& node, Function function) {
@@ -189,25 +198,29 @@ void GsDrawSelector::select(const ZxQorSelectionRequest& request, const GsSelect
         world = data.subWorld.Get();
     const bool firstPass = request.worldKind == 1, wholeObjects = !firstPass && request.singleHit;
 
-    if (auto* selection = InterfaceOf<GsSelectionWorld>(world); wholeObjects && selection &&
-                                                                !m_stage->DrawContext()->ClippingPlanes() &&
-                                                                containsWorld(*region, *camera, *world)) {
+    // Where the region holds everything, only what is clipped needs a closer look.
+    ListOfNodes whole;
+    const AutoPtr<GsSelectionWorld> clipped = new GsSelectionWorld;
+    auto* selection = InterfaceOf<GsSelectionWorld>(world);
+    const bool holdsAll = wholeObjects && selection && !m_stage->DrawContext()->ClippingPlanes() &&
+                          containsWorld(*region, *camera, *world);
+    if (holdsAll) {
         ListOfNodes nodes;
         selection->appendNodes(nodes);
         for (int i = 0; i < nodes.Count(); ++i)
-            if (canBePicked(nodes[i]))
-                forEachItem(*nodes[i], [&](uint32_t first) {
-                    results.intersections.Add(new GFXItemIntersection(nodes[i], first, 0));
-                });
-        results.push({nullptr, nullptr, GsSelectionResult::kFinishedWithList});
-        return;
+            if (isClipped(nodes[i]))
+                clipped->Add(nodes[i]);
+            else if (canBePicked(nodes[i]))
+                whole.Append(nodes[i]);
+        world = clipped.Get();
+        m_context.Kind = 1; // what is seen of them lies inside, and counts as a whole like the rest
     }
 
     m_context.Mode = wholeObjects ? 1 : 16;
     m_context.SubMode = wholeObjects ? 0 : 2;
     m_context.Hardware = false;
     // A single pick wants the nearest first, which is known only at the end.
-    const bool ordered = request.singleHit && !data.flags[0];
+    const bool ordered = request.singleHit && !data.flags[0] && !holdsAll;
     m_context.OnHit = ordered ? isStopped : pushHit;
     m_context.OnMiss = isStopped;
     m_context.Data = &results;
@@ -234,7 +247,11 @@ void GsDrawSelector::select(const ZxQorSelectionRequest& request, const GsSelect
     GsSelectionStagePool::instance().end();
     input(L"World").AsWorld(nullptr);
     input(L"Camera").AsCamera(nullptr);
-    results.push({nullptr, nullptr, ordered ? GsSelectionResult::kFinishedWithList : GsSelectionResult::kFinished});
+    for (int i = 0; i < whole.Count(); ++i)
+        forEachItem(*whole[i],
+                    [&](uint32_t first) { results.intersections.Add(new GFXItemIntersection(whole[i], first, 0)); });
+    results.push(
+        {nullptr, nullptr, ordered || holdsAll ? GsSelectionResult::kFinishedWithList : GsSelectionResult::kFinished});
 }
 
 void GsDrawView::select(ZxQorSelectionRequest& request, GsSelectionRendererData& data, GsTsSelectionDeque& results) {

@@ -348,6 +348,35 @@ TEST_P(Pick, windowsNeedNotHoldWhatIsCutOffABlock) {
     EXPECT_TRUE(isInWindow());
 }
 
+TEST_P(Pick, windowsAroundTheDrawingFindAllThatBoundariesLeave) {
+    ZxDbBlockTableRecord* block = db.addBlock(L"Part");
+    auto part = std::make_unique<Entity>();
+    part->world = {DrawingFixture::rectangle(20, 20, 60, 40)};
+    db.addEntity(std::move(part), {}, block->objectId());
+    std::vector<ZxDbObjectId> seen;
+    for (const double right : {10, 40, 99}) { // of each boundary
+        const auto clip = [=](auto&, auto& geometry) {
+            ZxGiClipBoundary boundary;
+            boundary.points.append({0, 0}), boundary.points.append({right, 99});
+            geometry.pushClipBoundary(&boundary);
+        };
+        const auto unclip = [](auto&, auto& geometry) { geometry.popClipBoundary(); };
+        const Entity* const clipped[] = {add({}, clip, script::draw(block), unclip),
+                                         add({}, clip, script::line({20, 70, 0}, {60, 70, 0}), unclip)};
+        if (right > 20)
+            for (const Entity* entity : clipped)
+                seen.push_back(entity->objectId());
+        seen.push_back(add({}, script::line({5, 50, 0}, {95, 50, 0}))->objectId());
+    }
+    draw();
+    for (const Mode mode : {kWindow, kCrossing}) {
+        std::vector<ZxDbObjectId> hits;
+        for (const Hit& hit : PickFixture::rectangle(mode, 0, 0, 99, 99, true))
+            hits.push_back(hit.entity);
+        EXPECT_THAT(hits, testing::UnorderedElementsAreArray(seen));
+    }
+}
+
 /// A boundary cuts the upper one into triangles, of which a click touches several.
 TEST_P(Pick, clippedAreasAreFoundWhereTheyCoverOthers) {
     const ZxDbObjectId lower = add({}, trueColor(kRed), DrawingFixture::rectangle(0, 30, 60, 70))->objectId();
