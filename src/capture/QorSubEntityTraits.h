@@ -134,6 +134,8 @@ public:
     using OwnValues = GsOwnTraits;
     const OwnValues& ownValues() const { return own(); }
     void setOwnValues(const OwnValues& values) { m_own = values; }
+    /// After parts with markers of their own. What a marker switches is switched already.
+    void restoreSelectionMarker(int64_t marker) { own().selectionMarker = marker; }
     /// Those that an entity gave when it said what it is.
     static OwnValues valuesOf(const GsContainer& attributes);
     void setColorValue(const GsColorValue& color);

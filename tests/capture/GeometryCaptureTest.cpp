@@ -1,6 +1,7 @@
 #include "capture/Recording.h"
 #include "host/Spanlet.h"
 #include "host/ZxDbLinetypeTableRecord.h"
+#include "host/ZxDbPolyline.h"
 #include "host/ZxGiFaceData.h"
 #include "host/ZxGiPolyline.h"
 #include "host/ZxGiTextStyle.h"
@@ -43,6 +44,15 @@ TEST(GeometryCapture, recordsWhatTheEntityDraws) {
         {"segments count on from the base marker",
          {script::polyline({{5, 5, 0}, {6, 5, 0}, {6, 6, 0}}, 10), script::polyline({{5, 7, 0}, {6, 7, 0}}, 20)},
          "GsLinestrip 5,5 6,5#10 6,6#11 | 5,7 6,7#20\n"},
+        {"a polyline leaves the marker as it was, and what that has switched",
+         {script::marker(-2147483647), // highlighting goes off, once
+          [](Traits&, Geometry& g) {
+              ZxDbPolyline polyline;
+              polyline.vertices = {{{0, 0}}, {{1, 0}}, {{1, 1}}};
+              g.pline(polyline);
+          },
+          script::line({5, 5, 0}, {6, 5, 0})},
+         "GsAttribute\nGsLinestrip 0,0 1,0#1 1,1#2 | 5,5 6,5#-2147483647\n"},
         {"a closed outline begins with its closing line",
          {unfilled, script::polygon({{0, 0, 0}, {4, 0, 0}, {4, 4, 0}})},
          "GsLinestrip 4,4 0,0 4,0 4,4\n"},

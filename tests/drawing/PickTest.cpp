@@ -120,9 +120,16 @@ TEST_P(Pick, whatIsClickedComesBeforeItsNeighbours) {
 }
 
 TEST_P(Pick, partsAnswerTheirMarkers) {
-    const ZxDbObjectId entity = add({}, script::marker(7), script::line({10, 20, 0}, {90, 20, 0}), script::marker(9),
-                                    script::line({10, 80, 0}, {90, 80, 0}))
-                                    ->objectId();
+    const ZxDbObjectId dashes = db.addLinetype(L"Dashes", {6, -3})->objectId();
+    const auto polyline = [](auto&, auto& geometry) { // its segments have their own
+        ZxDbPolyline wave;
+        wave.vertices = {{{10, 50}, 0.3}, {{50, 50}}, {{90, 50}}};
+        geometry.pline(wave);
+    };
+    const ZxDbObjectId entity =
+        add({}, script::marker(7), script::line({10, 20, 0}, {90, 20, 0}), script::marker(9), script::linetype(dashes),
+            polyline, script::linetype(db.continuousLinetype()), script::line({10, 80, 0}, {90, 80, 0}))
+            ->objectId();
     draw();
     for (const auto& [y, marker] : {std::pair(20, 7), std::pair(80, 9)}) {
         const std::vector<Hit> hits = point(50, y);

@@ -200,7 +200,8 @@ class PlineScope {
 public:
     PlineScope(GsGeometryCollector& collector, const ZxDbPolyline& polyline)
         : m_collector(collector), m_thickness(collector.traits().thickness()),
-          m_inProgress(collector.polylineInProgress, true), m_composite(collector.composite, true) {
+          m_marker(collector.traits().ownValues().selectionMarker), m_inProgress(collector.polylineInProgress, true),
+          m_composite(collector.composite, true) {
         QorSubEntityTraitsBase& traits = collector.traits();
         const double thickness = polyline.thickness();
         m_changesThickness = std::abs(m_thickness) > kNoThickness || std::abs(thickness) > kNoThickness;
@@ -216,6 +217,7 @@ public:
     ~PlineScope() {
         if (m_changesThickness)
             m_collector.traits().setThickness(m_thickness);
+        m_collector.traits().restoreSelectionMarker(m_marker); // its segments have their own
         m_collector.hasThickness = m_collector.plinegen = false;
         m_collector.linetypeDecision = GsGeometryCollector::kUndecided;
     }
@@ -223,6 +225,7 @@ public:
 private:
     GsGeometryCollector& m_collector;
     const double m_thickness; ///< from before
+    const int64_t m_marker;   ///< the same
     bool m_changesThickness = false;
     const Scoped<bool> m_inProgress, m_composite;
 };

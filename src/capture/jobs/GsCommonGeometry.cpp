@@ -254,6 +254,7 @@ bool GsCommonGeometry::pline(const ZxDbPolyline& polyline, uint32_t fromIndex, u
     const uint32_t end = fromIndex < vertices ? fromIndex + std::min(wanted, vertices - fromIndex) : fromIndex;
     const ZxGeVector3d normal = polyline.normal().normal();
     const double thicknessBefore = traits().thickness(), thickness = polyline.thickness();
+    const int64_t markerBefore = traits().selectionMarker();
     traits().setThickness(thickness);
     const GsAttributeCache& cache = GsAttributeCache::get();
     const bool runsOn = polyline.hasPlinegen();
@@ -294,6 +295,7 @@ bool GsCommonGeometry::pline(const ZxDbPolyline& polyline, uint32_t fromIndex, u
     wide.drawWidePolyline(*this);
     static_cast<GsFigureState&>(*this) = before;
     traits().setThickness(thicknessBefore);
+    traits().restoreSelectionMarker(markerBefore);
     return false;
 }
 

@@ -102,6 +102,8 @@ public:
     /// What was asked for needs a place in a view: the entity is drawn there instead.
     void leaveToView();
     int64_t selectionMarker() const { return m_own.selectionMarker; } ///< as set here
+    /// After parts with markers of their own. What a marker switches is switched already.
+    void restoreSelectionMarker(int64_t marker) { m_own.selectionMarker = marker; }
     bool isMarkerOverridden() const;
     /// Of what is drawn next: an override's, or the one set here.
     int64_t currentSelectionMarker() const;
