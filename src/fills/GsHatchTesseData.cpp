@@ -7,19 +7,15 @@
 #include "render/meshes/SimpleMesh.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace {
 
 bool isDensePattern(const std::vector<ZxHatchPatLine>& pattern, const VYR::Objects::SBox3& bounds) {
     constexpr double linesAcross = 50;
-    if (pattern.empty() || bounds.IsEmpty())
+    if (bounds.IsEmpty())
         return false;
-    double widest = 0;
-    for (const ZxHatchPatLine& line : pattern)
-        widest = std::max(widest, std::abs(std::sin(line.angle) * line.offsetX - std::cos(line.angle) * line.offsetY));
     const VYR::Objects::double3 size = bounds.mMax - bounds.mMin;
-    return std::max(size.x, size.y) > linesAcross * widest;
+    return std::max(size.x, size.y) > linesAcross * widestHatchSpacing(pattern);
 }
 
 } // namespace

@@ -42,6 +42,30 @@ Boundary boundaryOf(const GsFillEdgeLoops& loops) {
     return boundary;
 }
 
+/// Between one line and the next; negative when they are counted to the left.
+double spacingOf(const ZxHatchPatLine& line) {
+    return line.offsetX * std::sin(line.angle) - line.offsetY * std::cos(line.angle);
+}
+
+double periodOf(const ZxHatchPatLine& line) {
+    double period = 0;
+    for (double dash : line.dashes)
+        period += std::abs(dash);
+    return period;
+}
+
+bool isDamaged(const ZxHatchPatLine& line) {
+    constexpr double least = 1e-6;
+    const double spacing = std::abs(spacingOf(line));
+    return !(spacing >= least) || !std::isfinite(spacing + periodOf(line) + line.baseX + line.baseY);
+}
+
+/// Gaps alone, or dots without a distance between them, draw nothing.
+bool showsAnything(const ZxHatchPatLine& line) {
+    return line.dashes.isEmpty() || (periodOf(line) > 0 && std::any_of(line.dashes.begin(), line.dashes.end(),
+                                                                       [](double dash) { return dash >= 0; }));
+}
+
 /// Counts the dashes of all families of a pattern. Any thread.
 class HatchLinesChecker {
 public:
@@ -58,23 +82,19 @@ private:
 class Family {
 public:
     Family(const ZxHatchPatLine& line, const Boundary& boundary, HatchLinesChecker& checker)
-        : m_boundary(boundary), m_checker(checker), m_dashes(line.dashes), m_base(line.baseX, line.baseY),
+        : m_boundary(boundary), m_checker(checker), m_line(line), m_dashes(line.dashes), m_base(line.baseX, line.baseY),
           m_step(line.offsetX, line.offsetY), m_direction(std::cos(line.angle), std::sin(line.angle)),
-          m_inside(boundary.cutOutCount + 1) {
-        m_spacing = m_step.x * m_direction.y - m_step.y * m_direction.x;
+          m_spacing(spacingOf(line)), m_period(periodOf(line)), m_inside(boundary.cutOutCount + 1) {
         if (m_spacing < 0) {
             m_step = {-m_step.x, -m_step.y};
             m_spacing = -m_spacing;
         }
-        for (double dash : m_dashes)
-            m_period += std::abs(dash);
     }
 
     ErrorStatus run(std::vector<HatchDash>& out) {
-        constexpr double least = 1e-6;
-        if (!(m_spacing >= least) || !std::isfinite(m_spacing + m_period + m_base.x + m_base.y))
+        if (isDamaged(m_line))
             return ErrorStatus::eInvalidInput;
-        if (!showsAnything())
+        if (!showsAnything(m_line))
             return ErrorStatus::eOk;
         // Lines are counted from one near the area: far from the pattern's own base their numbers would be too large.
         const ZxGeVector2d way = m_boundary.start - m_base;
@@ -111,12 +131,6 @@ public:
     }
 
 private:
-    /// Gaps alone, or dots without a distance between them, draw nothing.
-    bool showsAnything() const {
-        return m_dashes.isEmpty() ||
-               (m_period > 0 && std::any_of(m_dashes.begin(), m_dashes.end(), [](double dash) { return dash >= 0; }));
-    }
-
     /// To which sides of the line a boundary leads from the place where it meets it.
     enum Side : uint8_t { kRight = 1, kLeft = 2 };
     static int sides(int code) {
@@ -195,10 +209,11 @@ private:
 
     const Boundary& m_boundary;
     HatchLinesChecker& m_checker;
+    const ZxHatchPatLine& m_line;
     const ZxArray<double>& m_dashes;
     ZxGePoint2d m_base;
     ZxGeVector2d m_step, m_direction;
-    double m_spacing = 0, m_period = 0, m_most = 0;
+    double m_spacing, m_period, m_most = 0;
     std::vector<uint8_t> m_inside; ///< of the fill and of each cut-out: the sides of the line on which it lies now
 
     // Of the present line.
@@ -213,6 +228,17 @@ bool isParallel() {
 }
 
 } // namespace
+
+double widestHatchSpacing(std::span<const ZxHatchPatLine> pattern) {
+    double widest = 0;
+    for (const ZxHatchPatLine& line : pattern) {
+        if (isDamaged(line))
+            return HUGE_VAL;
+        if (showsAnything(line))
+            widest = std::max(widest, std::abs(spacingOf(line)));
+    }
+    return widest > 0 ? widest : HUGE_VAL;
+}
 
 ErrorStatus tessellateHatch(std::span<const ZxHatchPatLine> pattern, const GsFillEdgeLoops& loops, size_t most,
                             std::vector<HatchDash>& dashes) {

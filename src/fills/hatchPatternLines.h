@@ -13,6 +13,9 @@ struct HatchDash {
     ZxGePoint2d from, to;
 };
 
+/// Between the lines of the family that has the fewest; infinite for a pattern that draws nothing or is damaged.
+double widestHatchSpacing(std::span<const ZxHatchPatLine> pattern);
+
 /// The dashes of a pattern inside the loops, without their cut-outs, family by family whatever the number of threads.
 /// A family that can't be drawn answers eInvalidInput and more dashes than wanted eLimitReached; the list is then
 /// empty. Any thread.

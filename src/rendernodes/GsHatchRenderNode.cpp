@@ -175,9 +175,11 @@ void GsHatchRenderNode::RealizeNode(ADrawContext& context, TraversalState& state
                      count < shown->Count() && shown->Item(count) == item.Get();
         ++count;
     }
-    if (isCurrent && count == (shown ? shown->Count() : 0))
+    if (isCurrent && shown && count == shown->Count())
         return;
     mAttributes->InvalidateInputData(AttributeLODList::BaseDataID, nullptr, level);
+    // Without one, what there is for the other level would be shown.
+    mAttributes->AddCacheContainer(AttributeLODList::BaseDataID, AttributeLODList::UnstylizedID, level);
     for (const auto& item : wanted)
         if (item) {
             item->EffectInst(EffectInst());

@@ -195,8 +195,11 @@ TEST_P(Fills, patternsThatMakeNoSenseDrawNothingAtOnce) {
     };
     for (const auto& families : patterns)
         add({}, trueColor(kRed), filled(pattern(families), Shape()));
-    draw();
-    EXPECT_EQ(lit(frame()), 0);
+    for (const double scale : {1, 20, 1}) {
+        lookAtScaled({0, 0}, scale);
+        draw();
+        EXPECT_EQ(lit(frame()), 0) << scale;
+    }
     // The base may be anywhere, and dashes of any size.
     add({}, trueColor(kRed), filled(pattern({{0, 1e12, -1e12, 0, 5, {}}}), Shape()));
     draw();
