@@ -271,7 +271,10 @@ AutoPtr<IChangePacket> GsTextNodeChangePacket::makeRenderPacket() {
         packet->NewTextColor(textColor);
         flags |= ChildrenAdded; // for texts: a new colour
     }
-    if (target->RefCountedAttachment(VYR::Text::strTextEffectInstance) != effect.Get()) {
+    const bool hasOtherStyle = styleId >= 0 && styleId != target->StyleID();
+    if (hasOtherStyle)
+        target->StyleID(uint8_t(styleId)); // counts when the effect is put in
+    if (hasOtherStyle || target->RefCountedAttachment(VYR::Text::strTextEffectInstance) != effect.Get()) {
         packet->NewTextEffectInstance(effect.Get());
         packet->NewEffectCallback(effect ? effectResolver : nullptr);
         flags |= EffectOrStyleId;

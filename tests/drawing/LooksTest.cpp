@@ -591,9 +591,7 @@ TEST_P(Looks, screenEffectsShowWhatClipPlanesLeave) {
 
 TEST_P(Looks, textsMayKeepTheirColorsInTintedViews) {
     ZxGiVisualStyle style(8);
-    style.setTrait(Style::kTints, true);
     style.setTrait(Style::kTintColor, ZxCmColor(255, 128, 0));
-    view->setVisualStyle(style);
     ZxGiTextStyle letters;
     letters.setTextSize(30);
     letters.setFont(L"DejaVu Sans", true, false, 0, kPitchDefault, kFamilyDoNotCare);
@@ -605,8 +603,12 @@ TEST_P(Looks, textsMayKeepTheirColorsInTintedViews) {
         const std::vector<uint32_t> seen = frame();
         return std::ranges::count_if(seen, [](uint32_t p) { return (p & 0xFFFFFF) == 0xFFFFFF; });
     };
-    draw();
-    EXPECT_GT(whites(), 50);
+    for (const bool isTinted : {false, true, false, true}) {
+        style.setTrait(Style::kTints, isTinted);
+        view->setVisualStyle(style);
+        draw();
+        EXPECT_GT(whites(), 50) << isTinted;
+    }
     db.erase(text->objectId());
 }
 
