@@ -36,4 +36,9 @@ RgbGrayModel::RgbGrayModel(uint8_t firstAlpha) {
 RgbPaletteModel::RgbPaletteModel(std::span<const uint32_t> colors) {
     m_colors.assign(colors.begin(), colors.begin() + std::ptrdiff_t(std::min<size_t>(colors.size(), 256)));
 }
+
+OpaqueModel::OpaqueModel(std::shared_ptr<const DataModel> model) : m_model(std::move(model)) {
+    for (uint32_t color : m_model->colors())
+        m_colors.push_back(0xFF000000 | color);
+}
 } // namespace Imvo

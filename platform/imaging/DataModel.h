@@ -163,4 +163,21 @@ public:
     int type() const override { return 2; }
     int bitsPerPixel() const override { return 8; }
 };
+/// The pixels of another model, all of them opaque.
+class OpaqueModel : public DataModel {
+public:
+    explicit OpaqueModel(std::shared_ptr<const DataModel> model);
+    int type() const override { return m_model->type(); }
+    int bitsPerPixel() const override { return m_model->bitsPerPixel(); }
+    bool hasAlpha() const override { return false; }
+    int channelOrder() const override { return m_model->channelOrder(); }
+    int channelLayout() const override { return m_model->channelLayout(); }
+    int bitFieldLayout() const override { return m_model->bitFieldLayout(); }
+    std::span<const uint32_t> colors() const override { return m_colors; }
+    const ColorModelInterface* colorModel() const override { return m_model->colorModel(); }
+
+private:
+    std::shared_ptr<const DataModel> m_model;
+    std::vector<uint32_t> m_colors;
+};
 } // namespace Imvo

@@ -165,7 +165,8 @@ void Image::complete() {
     if (!m_own)
         return;
     const std::lock_guard lock(m_own->reducedMutex);
-    m_own->reduced.clear();
+    for (std::vector<Image>& made : m_own->reduced)
+        made.clear();
 }
 
 Image Image::reduced(int halvings) const {
@@ -174,7 +175,7 @@ Image Image::reduced(int halvings) const {
     if (!m_own)
         return Image(*this).reduced(halvings); // the copy owns its pixels
     const std::lock_guard lock(m_own->reducedMutex);
-    std::vector<Image>& made = m_own->reduced;
+    std::vector<Image>& made = m_own->reduced[m_model->hasAlpha()];
     tbb::this_task_arena::isolate([&] { // work that waits for the lock would never end
         while (int(made.size()) < halvings)
             made.push_back(halvePicture(made.empty() ? *this : made.back(), m_model->type() == 4));

@@ -62,8 +62,9 @@ uint32_t deepColor(const DataModel& model, const uint8_t* pixel) {
     if (type == 5) {
         const uint32_t word = wordAt<uint16_t>(pixel, 0);
         const auto field = [&](int shift, uint32_t most) { return (word >> shift & most) * 255 / most; };
-        return model.bitFieldLayout() == 1 ? join(word & 0x8000 ? 255 : 0, field(10, 31), field(5, 31), field(0, 31))
-                                           : join(255, field(11, 31), field(5, 63), field(0, 31));
+        return model.bitFieldLayout() == 1
+                   ? join(word & 0x8000 || !model.hasAlpha() ? 255 : 0, field(10, 31), field(5, 31), field(0, 31))
+                   : join(255, field(11, 31), field(5, 63), field(0, 31));
     }
     if (type == 6) {
         const auto word = wordAt<uint32_t>(pixel, 0);
@@ -89,8 +90,9 @@ bool sameLayout(const DataModel& a, const DataModel& b) {
 void decode(const DataModel& model, const uint8_t* row, int width, uint32_t* colors) {
     if (model.type() == 1) {
         const int bytes = model.bitsPerPixel() / 8, red = model.channelOrder() == 1 ? 0 : 2;
+        const bool hasAlpha = model.hasAlpha();
         for (int x = 0; x < width; ++x, row += bytes)
-            colors[x] = uint32_t(bytes == 4 ? row[3] : 255) << 24 | uint32_t(row[red]) << 16 | uint32_t(row[1]) << 8 |
+            colors[x] = uint32_t(hasAlpha ? row[3] : 255) << 24 | uint32_t(row[red]) << 16 | uint32_t(row[1]) << 8 |
                         row[2 - red];
         return;
     }

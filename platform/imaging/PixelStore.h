@@ -25,8 +25,8 @@ public:
     /// Lets the memory go that a file can stand in for.
     void relax() const;
 
-    /// The picture at a half, a quarter and so on, made when first asked for.
-    std::vector<Image> reduced;
+    /// The picture at a half, a quarter and so on, made when first asked for: without and with its alpha.
+    std::vector<Image> reduced[2];
     std::mutex reducedMutex;
 
 private:

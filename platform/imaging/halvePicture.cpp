@@ -86,6 +86,8 @@ Image halvePicture(const Image& image, bool isInk) {
                 halveBytes<1>(upper, lower, width, out);
             } else if (from.bitsPerPixel() == 24) {
                 halveBytes<3>(upper, lower, width, out);
+            } else if (!from.hasAlpha()) {
+                halveBytes<4>(upper, lower, width, out);
             } else {
                 halveWithAlpha(upper, lower, width, out);
             }

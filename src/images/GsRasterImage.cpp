@@ -189,8 +189,11 @@ const GsRasterImage::Picture& GsRasterImage::pictureIn(GsImageHelper::GsImvoImag
         ink = bytesOf(m_fill.firstColour);
         paper = bytesOf(m_fill.secondColour);
     }
-    const auto pixels =
-        GsRasterImageRegistry::get().deviceImage(m_registryKey, m_definitionId, m_fill.image, ink, paper);
+    // Clear pixels that show their colour also count when the picture is reduced.
+    const bool isOpaque = m_fill.displayMode != QOR::ZxGiImageFill::kTransparent && !isBitonal();
+    const Imvo::Image image =
+        isOpaque ? m_fill.image.withModel(std::make_shared<Imvo::OpaqueModel>(m_fill.image.dataModel())) : m_fill.image;
+    const auto pixels = GsRasterImageRegistry::get().deviceImage(m_registryKey, m_definitionId, image, ink, paper);
     for (const Picture& picture : m_pictures)
         if (picture.pixels == pixels)
             return picture;

@@ -51,6 +51,7 @@ GsRasterImageRegistry::deviceImage(int64_t database, uint64_t imageId, const Imv
     if (isShared)
         for (Entry& entry : record->second.kept)
             if (entry.imageId == imageId && entry.image->image().pixelData() == pixels.pixelData() &&
+                entry.image->image().dataModel()->hasAlpha() == pixels.dataModel()->hasAlpha() &&
                 (!entry.image->isBitonal() || (entry.ink == ink && entry.paper == paper)))
                 return entry.image;
     const VYR::Objects::AutoPtr<DeviceImage> image = new DeviceImage(pixels, ink, paper);

@@ -236,6 +236,36 @@ TEST_P(RasterImages, bitonalOnesAreDrawnInInkOnTheBackground) {
     EXPECT_EQ(pixel(50, 30), 0u);
 }
 
+/// The clear paper of a plan is mostly stored white: on white it looks the same, opaque or transparent.
+TEST_P(RasterImages, opaqueOnesShowTheColourOfClearPixelsAtAnySize) {
+    constexpr int kWide = 40, kHigh = 20;
+    device->setBackgroundColor(0xFFFFFFFF);
+    int y = 0;
+    for (const int width : {600, 3000}) {
+        const Imvo::Size size{width, width / 2};
+        auto plan = std::make_shared<Imvo::Image>(size, std::make_shared<Imvo::RgbModel>(1, 2));
+        for (int i = 0; i < size.width * size.height; ++i) // lines in its right half
+            reinterpret_cast<uint32_t*>(plan->pixelData())[i] =
+                i % width > width / 2 && i % 60 < 12 ? 0xFF000000 : 0x00FFFFFF;
+        ShownImage* opaque = addImage(plan, {0, double(y), 0}, {kWide, 0, 0}, {0, kHigh, 0});
+        ShownImage* clear = addImage(plan, {50, double(y), 0}, {kWide, 0, 0}, {0, kHigh, 0});
+        clear->setDefinitionId(opaque->definitionId());
+        clear->setDisplayOptions(ZxDbRasterImage::kShow | ZxDbRasterImage::kTransparent);
+        y += kHigh;
+    }
+    draw();
+    for (int row = 0; row < y; ++row) {
+        uint32_t darkest = 0xFF;
+        for (int x = 0; x < kWide; ++x) {
+            const uint32_t grey = pixel(x, row) & 0xFF;
+            EXPECT_NEAR(grey, pixel(x + 50, row) & 0xFF, 20) << x << ' ' << row;
+            EXPECT_TRUE(grey == 0xFF || x >= kWide / 2) << x << ' ' << row;
+            darkest = std::min(darkest, grey);
+        }
+        EXPECT_LT(darkest, 0xE0u) << row;
+    }
+}
+
 TEST_P(RasterImages, fillAreasInTheColoursOfTheFill) {
     QOR::ZxGiImageFill fill;
     fill.image = Imvo::Image(Imvo::Size{64, 64}, std::make_shared<Imvo::BitonalModel>(0xFFFFFFFF, 0xFF000000));
