@@ -141,7 +141,7 @@ void RasterImageEffect::UpdateParameters(EffectInstance& instance, EffectInstanc
 
 bool RasterImageEffectInstance::IsTransparent(ADrawContext&, int) {
     return Parameter(RasterImageEffect::kOpacity)->AsFloat() < 1 ||
-           (!isCutOut && Parameter(RasterImageEffect::kTextureAlphaFlag)->AsBool());
+           Parameter(RasterImageEffect::kTextureAlphaFlag)->AsBool();
 }
 
 void RasterImageEffectInstance::setAdjustment(int parameter, float value) {

@@ -74,9 +74,6 @@ public:
     void SetTileIndices(const std::vector<Objects::float2>& indices);
     void SetTileTextures(Devices::TextureInstanceArray& textures);
 
-    /// Each pixel shows or doesn't, as in bitonal pictures.
-    bool isCutOut = false;
-
 private:
     void setAdjustment(int parameter, float value);
 };

@@ -206,10 +206,8 @@ void GsRasterImage::buildRenderNode(GsViewState& view, GsInstance& instance, uin
     const AutoPtr<RasterImageNode<double>> node =
         new RasterImageNode<double>(*picture.image, *picture.pixels, variables.resolution());
     const AutoPtr<RasterImageEffectInstance> effect = acquireRasterImageEffect(context);
-    if (effect) {
+    if (effect)
         effect->Parameter(RasterImageEffect::kOpacity)->AsFloat(context.opacity());
-        effect->isCutOut = isBitonal();
-    }
     node->EffectInst(effect.Get());
     configureImageNode(*node, context);
     if (GsDrawThread* drawThread = GsGlobals::get().drawThread; effect && drawThread && context.isInteractiveRender())

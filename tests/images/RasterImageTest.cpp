@@ -266,6 +266,22 @@ TEST_P(RasterImages, opaqueOnesShowTheColourOfClearPixelsAtAnySize) {
     }
 }
 
+/// Also through pixels that its ink covers by half.
+TEST_P(RasterImages, clearScansShowWhatIsDrawnLaterBehindThem) {
+    auto scan =
+        std::make_shared<Imvo::Image>(Imvo::Size{64, 64}, std::make_shared<Imvo::BitonalModel>(0xFFFFFFFF, 0xFF000000));
+    std::fill_n(scan->pixelData(), 64 * 4, uint8_t(0xFF)); // the upper half
+    ShownImage* image = addImage(scan, {10, 10.5, 0}, {80, 0, 0}, {0, 80, 0});
+    image->setDisplayOptions(ZxDbRasterImage::kShow | ZxDbRasterImage::kTransparent);
+    image->setColor(ZxCmEntityColor(0xC2000000 | kRed));
+    add({}, trueColor(kGreen), face(0, 0, 100, 100, -10));
+    draw();
+    EXPECT_EQ(pixel(50, 70), kRed);
+    EXPECT_EQ(pixel(50, 30), kGreen);
+    EXPECT_NEAR(pixel(50, 50) >> 16, 128, 30);
+    EXPECT_NEAR(pixel(50, 50) >> 8 & 0xFF, 128, 30);
+}
+
 TEST_P(RasterImages, fillAreasInTheColoursOfTheFill) {
     QOR::ZxGiImageFill fill;
     fill.image = Imvo::Image(Imvo::Size{64, 64}, std::make_shared<Imvo::BitonalModel>(0xFFFFFFFF, 0xFF000000));
