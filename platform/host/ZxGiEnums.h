@@ -35,8 +35,10 @@ enum ZxGiAttributeFlags : uint32_t {
     kInvisible = 0x10, // nothing is drawn; with kUsesNesting the content is recorded hidden
     kRegenTypeDependent = 0x40,
     kFlag80 = 0x80,
-    kRegenEveryDraw = 0x100,      // draws itself anew in each frame
-    kViewportDrawPerView = 0x800, // also when a view zooms or pans, for what has a size in pixels; else when it turns
+    kRegenEveryDraw = 0x100, // draws itself anew in each frame
+    // Viewport draws are called anew when a view looks another way; with this also when it zooms, pans or turns about
+    // its line of sight: for what has a size in pixels or stays upright.
+    kViewportDrawPerView = 0x800,
     kViewportDrawPerBlock = 0x1000,
     kExternalReference = 0x2000,
     kNotPlottable = 0x4000,
