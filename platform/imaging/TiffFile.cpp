@@ -141,6 +141,7 @@ bool readColors(TIFF* tiff, Imvo::Image& image) {
     }
     if (width == 0 || height == 0 || uint64_t(width) * height * 4 > uint64_t(kLargestPiece))
         return false;
+    TIFFSetField(tiff, TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT); // else it turns each piece by itself
     std::vector<uint32_t> piece(size_t(width) * height);
     for (uint64_t y = 0; y < bottom; y += height) {
         const uint32_t rows = std::min(height, bottom - uint32_t(y));

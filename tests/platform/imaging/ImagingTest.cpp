@@ -215,6 +215,27 @@ TEST(PictureFiles, damagedFilesAreRefusedAndNeverTakeWhatTheyClaim) {
     std::filesystem::remove(path);
 }
 
+/// Scanners tell how the paper lay.
+TEST(PictureFiles, tiffsComeAsTheyAreStoredWhateverTheirOrientation) {
+    const auto path = std::filesystem::temp_directory_path() / ("turned" + std::to_string(getpid()));
+    std::vector<uint32_t> pixels; // of two strips
+    for (uint32_t i = 0; i < 30 * 100; ++i)
+        pixels.push_back(black | i);
+    ASSERT_TRUE(PictureFile::write(path, PictureFile::Format::tiff, picture(30, pixels), true));
+    std::vector<char> file = contentOf(path);
+    // The tag takes the place of one that says what is usual anyway.
+    const char usual[] = {0x1C, 1, 3, 0, 1, 0, 0, 0, 1}, orientation = 0x12;
+    const auto tag = std::search(file.begin(), file.end(), std::begin(usual), std::end(usual));
+    ASSERT_NE(tag, file.end());
+    tag[0] = orientation;
+    for (char turned = 1; turned <= 8; ++turned) {
+        tag[8] = turned;
+        std::ofstream(path, std::ios::binary).write(file.data(), std::streamsize(file.size()));
+        EXPECT_TRUE(words(PictureFile::read(path)) == pixels) << int(turned);
+    }
+    std::filesystem::remove(path);
+}
+
 TEST(Filters, partsOfLargePicturesAreReadFromSmallCopies) {
     // Ink in every fourth column; the picture lies in a file.
     Image image({16000, 12000}, std::make_shared<BitonalModel>(0x00FFFFFF, black));
