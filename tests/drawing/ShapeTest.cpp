@@ -957,6 +957,44 @@ TEST_P(Shapes, ofWallsThatCrossTheLaterOneShows) {
     }
 }
 
+/// Both sides of folded sheets are seen, also of those that lie on others.
+TEST_P(Shapes, ofSheetsThatTouchOneShows) {
+    constexpr int kSheets = 18;
+    const auto at = [&](const ZxGePoint3d& place) {
+        const ZxGePoint3d seen = view->worldToDeviceMatrix() * place;
+        return pixel(int(seen.x), int(seen.y));
+    };
+    for (int i = 0; i < kSheets; ++i)
+        add({}, trueColor(i % 2 ? kRed : kBlue), [i](Traits&, Geometry& geometry) {
+            const double left = 5 + 5 * i, right = left + 5;
+            const ZxGePoint3d corners[] = {{left, 20, 10}, {left, 20, 0}, {right, 20, 0}, {right, 20, 10},
+                                           {left, 95, 10}, {left, 95, 0}, {right, 95, 0}, {right, 95, 10}};
+            const int32_t faces[] = {4, 0, 1, 5, 4, 4, 1, 2, 6, 5, 4, 2, 3, 7, 6};
+            geometry.shell(8, corners, 15, faces, nullptr, nullptr, nullptr, nullptr, false);
+        });
+    // Plates below all of them, as high as each other.
+    for (const uint32_t color : {kRed, kBlue})
+        add({}, trueColor(color), [thick = color == kRed ? 4.3 : 2.1](Traits&, Geometry& geometry) {
+            geometry.box({thick, thick, -thick}, {92, 0, 0}, {0, 92, 0}, {0, 0, thick});
+        });
+    view->setVisualStyle(ZxGiVisualStyle(ZxGiVisualStyle::kFlat));
+    for (const double side : {-1, 1}) {
+        view->setView({50 + side * 80, 30, 100}, {50, 50, 0}, {0, 0, 1}, 110, 110, ZxGsView::kParallel);
+        draw();
+        for (int i = 1; i < kSheets; ++i) {
+            int reds = 0;
+            for (int y = 25; y < 90; y += 5)
+                reds += at({5.0 + 5 * i, double(y), 8}) > 0xFFFF;
+            EXPECT_EQ(reds % 13, 0) << i << ", from " << side;
+        }
+        int reds = 0;
+        for (int x = 8; x < 90; x += 4)
+            for (int y = 8; y < 18; y += 2)
+                reds += at({double(x), double(y), 0}) > 0xFFFF;
+        EXPECT_EQ(reds, 0) << "the later plate, from " << side;
+    }
+}
+
 TEST_P(Shapes, roofsLieBeforeTheWallsBelowThem) {
     const auto box = [](double x, double y, double z, double width, double depth, double height) {
         return [=](Traits&, Geometry& geometry) {

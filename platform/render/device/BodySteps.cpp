@@ -21,10 +21,6 @@ constexpr double kMostCubes = 27;
 // Another step costs the device time: up to this one a body that can do with less keeps that of the last one.
 constexpr int kMostKept = 2;
 
-double LengthOf(const double3& low, const double3& high) {
-    return std::max({high.x - low.x, high.y - low.y, high.z - low.z});
-}
-
 } // namespace
 
 BodySteps::BodySteps() : mFirst(4096, -1) {}
@@ -78,35 +74,40 @@ int BodySteps::Find(const SimpleMesh& mesh, const Matrix4<double>& world, bool i
     for (int axis = 0; axis < 3; ++axis)
         for (int row = 0; row < 3; ++row)
             half[axis] += std::abs(world.m[row][axis]) * (double(box[row + 3]) - box[row]) / 2;
-    const double3 low = middle - half, high = middle + half;
-    const double length = LengthOf(low, high);
+    const double length = 2 * std::max({half.x, half.y, half.z});
     if (!(length > 0 && length < 1e30))
         return 0;
-
-    // Bodies that only touch have no faces in common that look the same way, but one that is cut open or seen through
-    // shows its lower side on the floor. Those that reach into each other may have some when they end in the same place
-    // or when one lies in the other.
     const double gap = 1e-5 * length;
-    unsigned used = 0;
+    // Level surfaces lie on others with their broad sides. Tiles of the ground have nothing but rims where they touch.
+    if (IsLevel(mesh))
+        for (int axis = 0; axis < 3; ++axis)
+            if (half[axis] > length / 4)
+                half[axis] -= 2 * gap;
+    const double3 low = middle - half, high = middle + half;
+
+    // Bodies that reach into each other may have faces in common when they end in the same place or when one lies in
+    // the other. Those that only touch have none that look the same way, but one whose inner sides show may have them
+    // anywhere.
+    unsigned used = 0, likely = 0; // steps of all of these, and of those that reach into it
     int asked = 0, same = -1;
     const auto ask = [&](const Body& other) {
         ++asked;
-        const double least = isOpened || other.isOpened ? -gap : gap;
-        double3 common;
+        const bool mayTouch = isOpened || other.isOpened;
+        bool reachesIn = true, isSideShared = false, isWithin = true, isAround = true;
         for (int axis = 0; axis < 3; ++axis) {
-            common[axis] = std::min(high[axis], other.high[axis]) - std::max(low[axis], other.low[axis]);
-            if (!(common[axis] > least))
+            const double common = std::min(high[axis], other.high[axis]) - std::max(low[axis], other.low[axis]);
+            if (!(common > (mayTouch ? -gap : gap)))
                 return asked < kMostAsked;
-        }
-        bool isSideShared = false, isWithin = true, isAround = true;
-        for (int axis = 0; axis < 3; ++axis) {
             const double before = low[axis] - other.low[axis], after = other.high[axis] - high[axis];
-            isSideShared = isSideShared || common[axis] < gap || std::abs(before) < gap || std::abs(after) < gap;
+            reachesIn = reachesIn && common > gap;
+            isSideShared = isSideShared || std::abs(before) < gap || std::abs(after) < gap;
             isWithin = isWithin && before >= 0 && after >= 0;
             isAround = isAround && before <= 0 && after <= 0;
         }
-        if (isSideShared || isWithin || isAround) {
+        const bool isLikely = reachesIn && (isSideShared || isWithin || isAround);
+        if (isLikely || mayTouch) {
             used |= 1u << other.step;
+            likely |= isLikely ? 1u << other.step : 0;
             if (other.vertices == mesh.VertexBuffer() && other.low == low && other.high == high)
                 same = other.step;
         }
@@ -140,10 +141,10 @@ int BodySteps::Find(const SimpleMesh& mesh, const Matrix4<double>& world, bool i
             body = mBodies[static_cast<std::size_t>(body)].before;
     if (same >= 0)
         return same;
-    // Before all others, or where nobody is when there's no room left.
+    // Before all others, or where nobody is when there's no room left, or at least none that reaches into it.
     int step = std::bit_width(used);
     if (step > kMost)
-        step = std::min(std::countr_one(used), kMost);
+        step = std::min(std::countr_one(std::countr_one(used) > kMost ? likely : used), kMost);
     else if (step < mLast && mLast <= kMostKept)
         step = mLast;
     mLast = step;
@@ -151,7 +152,7 @@ int BodySteps::Find(const SimpleMesh& mesh, const Matrix4<double>& world, bool i
     const int body = static_cast<int>(mBodies.size());
     Size& size = SizeOf(length);
     mBodies.push_back({low, high, mesh.VertexBuffer(), isOpened, step, std::exchange(size.latest, body)});
-    if (const Cubes cubes = CubesOf(size, low, high); cubes.count <= kMostCubes)
+    if (const Cubes cubes = CubesOf(size, low - around, high + around); cubes.count <= kMostCubes)
         ForEach(size, cubes, [&](std::uint64_t cube) {
             mLinks.push_back({cube, body, -1});
             Enter(mLinks.size() - 1);

@@ -1,6 +1,6 @@
 // Where faces of two bodies coincide, as those of walls that cross, rounding would decide for each pixel which one
-// shows. So bodies that reach into each other are drawn some small steps nearer to the eye, the later one more than
-// those before it. Owned by the device, draw thread.
+// shows. So bodies that reach into each other, and surfaces that lie on them, are drawn some small steps nearer to the
+// eye, the later one more than those before it. Owned by the device, draw thread.
 #pragma once
 
 #include <cstdint>
@@ -22,7 +22,7 @@ public:
     // All is drawn anew.
     void Clear();
     // Of a mesh with a box, as the matrix places it: from 0 to kMost. The same one drawn twice, or a part of it, has
-    // the same twice.
+    // the same twice. Of an opened one inner sides show.
     int Find(const SimpleMesh& mesh, const Matrix4<double>& world, bool isOpened);
 
 private:

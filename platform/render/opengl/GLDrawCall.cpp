@@ -29,6 +29,7 @@ constexpr float kLineOffset = 0.55f, kBodyStep = 1.0f / 128;
 constexpr std::uint32_t kMostUnseen = 64; // indices
 constexpr double kMostSlope = 5;          // of what gives way, where surfaces bend away: pixels back for one aside
 constexpr double kPixelsToWait = 64;      // for each index: fewer are coloured at once
+constexpr double kPixelsToOpen = 256;     // of surfaces: nobody sees what the inner sides of smaller ones lie on
 
 std::optional<GLenum> ModeOf(int primitiveType) {
     switch (primitiveType) {
@@ -618,9 +619,12 @@ void GLDevice::DrawCall::SetMarks(bool isOnce) {
 // it. Whatever coincides there keeps its order. The ground isn't bounded: lines lie on it, however flat the view is.
 float2 GLDevice::DrawCall::Offset(bool isOpened) {
     BodySteps* const bodies = mMesh.ModelBox() ? mGL.Bodies() : nullptr;
+    const bool isOpen = mMesh.ClosedSkin() == SimpleMesh::Skin::Open;
+    if (bodies && isOpen && !isOpened)
+        isOpened = PixelsAround(mMesh.ModelBox(), mToClip, mView) > kPixelsToOpen;
     const int step = bodies ? bodies->Find(mMesh, mWorld, isOpened) : 0;
     const float slopes = kLineOffset + BodySteps::kMost * kBodyStep - kBodyStep * static_cast<float>(step);
-    if (mMesh.ClosedSkin() != SimpleMesh::Skin::Open || IsLevel(mMesh))
+    if (!isOpen || IsLevel(mMesh))
         return {slopes, 0};
     // In perspective where the eye looks, which is twenty times as far as the front.
     const auto& lens = mContext.ExactProjectionMatrix().m;
