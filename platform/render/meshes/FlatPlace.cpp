@@ -41,13 +41,13 @@ std::optional<FlatPlace> FlatPlace::Of(const SBox3& box, std::uint32_t count,
     const double flat = kFlat * std::max({size.x, size.y, size.z});
     if (!(flat >= 0))
         return std::nullopt;
-    const auto found = [&](const double3& normal, double distance) {
+    const auto found = [&](const double3& normal, double distance, double away) {
         FlatPlace place{normal, (box.mMin + box.mMax) * 0.5, Length(size), 0, {}};
         place.middle = place.middle - normal * (Dot(normal, place.middle) - distance);
         double3 farthest;
         for (int axis = 0; axis < 3; ++axis)
             farthest[axis] = std::max(std::abs(box.mMin[axis]), std::abs(box.mMax[axis]));
-        place.rounded = Rounded(normal, farthest);
+        place.rounded = std::max(away, Rounded(normal, farthest));
         if (count == 2) {
             place.way = Normalize(pointAt(1) - pointAt(0));
             place.moved = Rounded({1, 1, 1}, farthest);
@@ -59,10 +59,10 @@ std::optional<FlatPlace> FlatPlace::Of(const SBox3& box, std::uint32_t count,
         if (size[axis] <= flat && (axis == 2 || !isStraight(axis))) {
             double3 normal;
             normal[axis] = 1;
-            return found(normal, box.mMin[axis]);
+            return found(normal, box.mMin[axis], size[axis]);
         }
     if (count == 2)
-        return found({}, 0);
+        return found({}, 0, 0);
     if (count < 3)
         return std::nullopt;
     // The plane of the first point, the one farthest from it, and the one farthest from their line: among some of them.
@@ -79,10 +79,11 @@ std::optional<FlatPlace> FlatPlace::Of(const SBox3& box, std::uint32_t count,
     if (!(Length(normal) > kFlat * Dot(way, way)))
         return std::nullopt;
     normal = Normalize(normal);
+    double away = 0; // where rounded points leave it, other things may lie in a plane that leans over a little
     for (std::uint32_t i = 1; i < count; ++i)
-        if (std::abs(Dot(normal, pointAt(i) - first)) > 4 * flat)
+        if (away = std::max(away, std::abs(Dot(normal, pointAt(i) - first))); away > 4 * flat)
             return std::nullopt;
-    return found(normal, Dot(normal, first));
+    return found(normal, Dot(normal, first), 2 * away);
 }
 
 std::optional<FlatPlace> FlatPlace::OfThing(const SBox3& box, std::uint32_t count,

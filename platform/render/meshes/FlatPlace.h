@@ -13,7 +13,7 @@ namespace VYR::Devices {
 struct FlatPlace {
     double3 normal, middle; // the normal of a straight line that isn't level: none
     double size = 0;        // of what lies there
-    double rounded = 0;     // how far single precision moves its points out of the plane
+    double rounded = 0;     // how far its points may lie out of the plane, if only by single precision
     double3 way;            // of a single straight line, which lies in other planes as well
     double moved = 0;       // how far single precision moves the ends of that line
 

@@ -205,7 +205,8 @@ int SeenPlanes::Find(const double3& normal, const double3& place, double size, d
     if (isLatest)
         if (const int plane = mLatest->Find(place, same); plane >= 0)
             return plane;
-    const double turn = std::clamp(same / std::max(size, 1e-300), 1e-9, 1e-4);
+    // What is long and low leans over by more.
+    const double turn = std::clamp(16 * same / std::max(size, 1e-300), 1e-9, 1e-4);
     Direction* known = nullptr;
     for (const double3& side : {normal, normal * -1.0}) {
         const double key = KeyOf(side);
