@@ -572,9 +572,20 @@ TEST_P(Looks, whatLiesOnATransparentAreaOfAWallIsNotDimmedEither) {
     for (Entity* step : steps)
         db.erase(step->objectId());
     add({}, trueColor(kBefore), cross(30));
-    add({}, trueColor(kRed), half, script::fill(kFillAlways), script::circle({50, 50, 50}, 45, {0, 1, 0}));
+    Entity* disc =
+        add({}, trueColor(kRed), half, script::fill(kFillAlways), script::circle({50, 50, 50}, 45, {0, 1, 0}));
     add({}, trueColor(kAfter), cross(60));
     expectOrder();
+    // On several areas that lie apart.
+    db.erase(disc->objectId());
+    for (const double x : {10, 55})
+        add({}, trueColor(kRed), half, panel(x, 10, x + 35, 90));
+    add({}, trueColor(kAfter), script::line(at(12, 20), at(88, 20)));
+    for (const double side : {-40, 40}) {
+        view->setView(at(50, 50) + ZxGeVector3d(side, -100, 0), at(50, 50), {0, 0, 1}, 110, 110, ZxGsView::kParallel);
+        draw();
+        EXPECT_GT(count(kAfter), 60) << side;
+    }
 }
 
 TEST_P(Looks, screenEffectsShowWhatClipPlanesLeave) {

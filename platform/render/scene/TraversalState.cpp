@@ -243,7 +243,7 @@ bool Meet(const SBox2& a, const SBox2& b) {
     return a.minX <= b.maxX && a.maxX >= b.minX && a.minY <= b.maxY && a.maxY >= b.minY;
 }
 
-void Include(SBox2& all, const SBox2& box) {
+void Cover(SBox2& all, const SBox2& box) {
     all = {std::min(all.minX, box.minX), std::min(all.minY, box.minY), std::max(all.maxX, box.maxX),
            std::max(all.maxY, box.maxY)};
 }
@@ -264,6 +264,11 @@ void SortStates(TraversalStateArray& states, const F& key) {
 }
 
 } // namespace
+
+void TraversalStateList::Plane::Include(const SBox3& box, const SBox2& covered) {
+    Box.IncludeBox(box);
+    Cover(Covered, covered);
+}
 
 /// Something that is drawn as a whole, and the first state of it.
 struct TraversalStateList::Body {
@@ -310,20 +315,32 @@ int TraversalStateList::AddToPlane(int plane, const SBox3& box, const SBox2& cov
         return -1;
     std::vector<int>& parts = mParts[plane];
     // What is level has its place by its height, however far it reaches.
-    const bool joinsAny = transparent && (IsLevel(box) || parts.size() == kMostParts);
-    auto part = std::ranges::find_if(
-        parts, [&](int i) { return joinsAny || Meet(mPlanes[static_cast<std::size_t>(i)].Covered, covered); });
-    if (part == parts.end()) {
-        if (!transparent)
-            return -1;
-        part = parts.insert(part, static_cast<int>(mPlanes.size()));
-        mPlanes.emplace_back();
+    const bool joinsAny = transparent && IsLevel(box);
+    int whole = -1;
+    // Parts on which it lies become one with the first of them.
+    std::erase_if(parts, [&](int number) {
+        Plane& part = mPlanes[static_cast<std::size_t>(number)];
+        if (!joinsAny && !Meet(part.Covered, covered))
+            return false;
+        if (whole < 0)
+            whole = number;
+        else
+            mPlanes[static_cast<std::size_t>(whole)].Include(part.Box, part.Covered);
+        part.Whole = whole;
+        return number != whole;
+    });
+    if (whole < 0 && !transparent)
+        return -1;
+    if (whole < 0 && parts.size() == kMostParts)
+        whole = parts.front();
+    if (whole < 0) {
+        whole = static_cast<int>(mPlanes.size());
+        mPlanes.push_back({{}, {}, whole});
+        parts.push_back(whole);
     }
-    Plane& joined = mPlanes[static_cast<std::size_t>(*part)];
-    joined.Box.IncludeBox(box);
-    Include(joined.Covered, covered);
-    Include(mCovered, covered);
-    return *part;
+    mPlanes[static_cast<std::size_t>(whole)].Include(box, covered);
+    Cover(mCovered, covered);
+    return whole;
 }
 
 void TraversalStateList::Sort(float (*key)(const TraversalStateList&, const TraversalState&)) {
@@ -332,6 +349,11 @@ void TraversalStateList::Sort(float (*key)(const TraversalStateList&, const Trav
 }
 
 void TraversalStateList::SortByDistance(const ADrawContext& context) {
+    for (Plane& plane : mPlanes)
+        plane.Whole = mPlanes[static_cast<std::size_t>(plane.Whole)].Whole;
+    for (const AutoPtr<TraversalState>& state : mStates)
+        if (int& plane = state->Plane(); plane >= 0)
+            plane = mPlanes[static_cast<std::size_t>(plane)].Whole;
     const Matrix4<double>& view = context.ExactViewMatrix();
     constexpr double kFarAway = 1e10;
     const bool parallel = context.ExactProjectionMatrix().m[2][3] == 0;

@@ -160,6 +160,9 @@ private:
     struct Plane { ///< or a part of it
         SBox3 Box;
         SBox2 Covered; ///< wide lines reach out of their boxes
+        int Whole;     ///< the number of the part to which it belongs by now: its own or an earlier one
+
+        void Include(const SBox3& box, const SBox2& covered);
     };
 
     struct Body;
