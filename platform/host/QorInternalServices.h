@@ -85,6 +85,7 @@ public:
     virtual void setLineWeightDisplay(ZxGsDevice*, bool) = 0;
     /// On, as at first: weights have fixed widths in pixels. Off: their millimetres times the scale, as plots need.
     virtual void setPixelLineWeights(ZxGsDevice*, bool) = 0;
+    /// Pixels for a millimetre.
     virtual void setLineWeightScale(ZxGsDevice*, double) = 0;
     virtual void setLineWeightMode(ZxGsDevice*, int32_t) = 0;
     /// Draws a raster-image entity; its world draw calls this, for such an entity draws nothing by itself.

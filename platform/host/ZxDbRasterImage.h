@@ -25,6 +25,7 @@ class ZxDbRasterImage : public ZxDbEntity {
     void getPlacement(ZxGePoint3d& origin, ZxGeVector3d& u, ZxGeVector3d& v) const;
     void setPlacement(const ZxGePoint3d& origin, const ZxGeVector3d& u, const ZxGeVector3d& v);
 
+    /// kTransparent: clear pixels show what is behind them, as around trees that were cut out of photographs.
     enum DisplayOption { kShow = 1, kShowUnaligned = 2, kClip = 4, kTransparent = 8 };
     bool isSet(DisplayOption option) const { return (m_displayOptions & option) != 0; }
     void setDisplayOptions(int options) { m_displayOptions = options; }

@@ -37,7 +37,8 @@ class ZxGiGeometry : public ZxRxObject {
     virtual bool polylineWithNormal(uint32_t n, const ZxGePoint3d*, const ZxGeVector3d* normal, int64_t baseMarker) = 0;
     virtual bool polyPolyline(uint32_t n, const ZxGiPolyline*) = 0;
     virtual bool polygon(uint32_t n, const ZxGePoint3d*) = 0;
-    /// Each polygon is drawn once at each of its positions, from where its points count. Last four may be null.
+    /// Each polygon is drawn once at each of its positions, from where its points count. Filled ones have an outline
+    /// besides, which those of polygon lack; outline type 31 leaves it out. Last four may be null.
     virtual bool polyPolygon(uint32_t n, const uint32_t* positionCounts, const ZxGePoint3d* positions,
                              const uint32_t* pointCounts, const ZxGePoint3d* points,
                              const ZxCmEntityColor* outlineColors, const uint32_t* outlineTypes,
@@ -72,7 +73,8 @@ class ZxGiGeometry : public ZxRxObject {
     virtual void popClipBoundary() = 0;
     /// World coordinates.
     virtual bool worldLine(const ZxGePoint3d points[2]) = 0;
-    /// Points of one pixel; these are how clouds of points are drawn. Last two may be null.
+    /// Points of one pixel in one colour; clouds of coloured ones are render buffers (ZxGiWorldGeometry). Last two may
+    /// be null.
     virtual bool polypoint(uint32_t n, const ZxGePoint3d*, const ZxGeVector3d* normals, const int64_t* markers) = 0;
     virtual bool gdiDrawable(ZxGiGdiDrawable*, const ZxGePoint3d& position, const ZxGeVector3d& u,
                              const ZxGeVector3d& v) = 0;

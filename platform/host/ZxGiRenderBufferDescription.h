@@ -1,4 +1,5 @@
-/// Plain vertex data handed over as it is. The position comes first; layout 0x2 adds a normal, 0x1 a final colour.
+/// Plain vertex data handed over as it is. The position comes first; layout 0x2 adds a normal, 0x1 a final colour:
+/// one word 0xAARRGGBB in a float's place. Clouds of coloured points are drawn so.
 #pragma once
 #include <cstdint>
 

@@ -31,7 +31,7 @@ class ZxGiSubEntityTraits : public ZxRxObject {
     virtual void setSectionable(bool) = 0;
     /// Answer success. Draw flags 0x100 / 0x200 switch cut-out numbering of fill loops on / off; 0x20 no line weight.
     virtual Quor::ErrorStatus setDrawFlags(uint32_t) = 0;
-    /// Bits: 1 throws no shadow, 2 catches none.
+    /// Bits: 1 throws no shadow, 2 catches none. In windows what is at most 65 % opaque throws none, either.
     virtual Quor::ErrorStatus setShadowFlags(uint32_t) = 0;
     /// True = selection-only geometry.
     virtual void setSelectionGeom(bool) = 0;

@@ -97,8 +97,13 @@ class ZxGiVisualStyle : public ZxRxObject {
         kPale = 5
     };
     enum FaceModifier { kOwnFaceOpacity = 0x1, kOwnHighlight = 0x2 };
+    /// With kFacetEdges round bodies get dark as long as kCreaseAngle is 0, as it is at first.
     enum EdgeLook { kNoEdges = 0, kIsolines = 1, kFacetEdges = 2 };
-    enum EdgeKind { kSilhouettes = 0x2, kHiddenEdges = 0x4, kIntersections = 0x8 };
+    enum EdgeKind {
+        kSilhouettes = 0x2, ///< outlines, also where surfaces bend away and have no edge
+        kHiddenEdges = 0x4,
+        kIntersections = 0x8 ///< not with kNoEdges
+    };
     enum EdgeModifier {
         kOverhangs = 0x1,
         kJitters = 0x2,

@@ -38,7 +38,8 @@ public:
     virtual uint64_t hostData() const = 0;
     virtual void setHostFlag(uint8_t) = 0;
     /// The picture from the origin on, which counts from the upper left corner here. Of the rectangle only the size
-    /// counts (right - left, top - bottom); ZxGsDCRect() stands for the whole device. New image or null.
+    /// counts (right - left, top - bottom: without the last pixels); ZxGsDCRect() stands for the whole device. New
+    /// image or null.
     virtual std::unique_ptr<Imvo::Image> getSnapShot(const ZxGsDCPoint& origin, const ZxGsDCRect&, uint32_t format,
                                                      uint64_t argument) = 0;
     virtual int32_t capabilityWidth() const = 0;

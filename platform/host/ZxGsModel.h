@@ -80,8 +80,10 @@ public:
     virtual void setMarksViewsOnChange(uint8_t) = 0;
     virtual uint8_t marksViewsOnChange() const = 0;
     /// 0: below the anchor, 1: above it, 2: exchanged; without one to the back or the front. All models show it.
+    /// Nothing happens without the parent, the space or block that holds them.
     virtual void reorderChild(ZxGiDrawable* child, ZxGiDrawable* anchor, ZxGiDrawable* parent, uint32_t mode) = 0;
     /// The box of what has been drawn of it so far, hidden layers too. That of the model space is the whole drawing.
+    /// Things in a block count in the block's coordinates.
     virtual bool drawableExtents(ZxGiDrawable*, ZxGePoint3d& min, ZxGePoint3d& max) = 0;
     virtual void setRegenScale(double) = 0;
     virtual double regenScale() const = 0;

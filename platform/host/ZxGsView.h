@@ -123,9 +123,9 @@ public:
     virtual void getModels(ZxArray<ZxGsModel*>&) = 0;
     virtual ZxGsClientViewInfo* clientViewInfo() = 0;
     virtual bool pointInClipRegion(int32_t x, int32_t y) = 0;
-    /// New image or null. The rectangle gives its size alone; the offset counts from the view's lower left corner.
-    /// Views in windows give what the last update has drawn, and no more than that: clone tells how to get larger
-    /// pictures.
+    /// New image or null. The rectangle gives its size alone, last pixels included; the offset counts from the view's
+    /// lower left corner. Views in windows give what the last update has drawn, and no more than that: clone tells how
+    /// to get larger pictures.
     virtual std::unique_ptr<Imvo::Image> captureImage(const ZxGsDCPoint& offset, const ZxGsDCRect&, bool rowOrder,
                                                       GS::ImageOrientation, bool fromRayTracer) = 0;
     /// The same in the window. 1: the ray tracer has no memory; else 0, also when it isn't enabled or another device

@@ -18,8 +18,10 @@ struct ZxQorSelectionRequest {
     uint8_t worldFlag = 0;
     double twoPoints[6] = {0, 0, 0, 0, 0, 0}; // counts when worldPoints is set and no array is given
     const ZxGePoint3d* worldPointArray = nullptr;
-    const ZxArray<ZxGsDrawableLink>* path = nullptr; // restricts the pick; may be null
-    int32_t worldKind = 0;                           // 1: transient worlds, else the main ones
+    /// Restricts the pick to what lies in its last step; may be null. With singleHit an insert is one thing; the path
+    /// of space, insert and block gives each thing in that block as one.
+    const ZxArray<ZxGsDrawableLink>* path = nullptr;
+    int32_t worldKind = 0; // 1: transient worlds, else the main ones
     /// 1: one hit for each thing, the nearest first, or one for each of its markers, as segments of polylines have
     /// them; what lies under the cursor is the first one with flag 0. 0: a hit for each piece that was drawn, in the
     /// order of drawing. Modes that want all inside mean the whole thing with 1, and with 0 all that was drawn with one
