@@ -8,6 +8,7 @@
 #include "host/ZxGiLightTraits.h"
 #include "host/ZxGiSceneStyleTraits.h"
 #include "host/ZxGiTextStyle.h"
+#include "host/ZxGiVertexData.h"
 #include "host/ZxGiViewportTraits.h"
 #include "host/ZxGiVisualStyle.h"
 #include "host/ZxGsClientViewInfo.h"
@@ -593,6 +594,53 @@ TEST_P(Shadows, GroundInTheSunIsBrightUpToItsCrests) {
                     << isSmooth << isMirrored << ' ' << height << ' ' << dark;
             }
         }
+}
+
+/// Whichever way their triangles run.
+TEST_P(Shadows, SurfacesAreLitOnTheSideThatIsSeen) {
+    light<ZxGiDistantLightTraits>(kDistantLight, [](auto& light) { light.setLightDirection({0, 0, -1}); });
+    Entity* const surface = add({});
+    constexpr double kAway = 5000;
+    const struct {
+        const char* name;
+        std::vector<ZxGePoint2d> heights; ///< from front to back
+        ZxGePoint2d eye, place;           ///< likewise
+        bool isBright;
+    } rows[]{{"ground", {{-40, 0}, {-20, 4}, {0, 0}, {20, 4}, {40, 0}}, {-9, 4}, {-30, 2}, true},
+             {"ground from its side", {{-40, 0}, {-20, 4}, {0, 0}, {20, 4}, {40, 0}}, {-9, -0.1}, {-30, 2}, true},
+             {"a ceiling", {{-40, 0}, {-20, 4}, {0, 0}, {20, 4}, {40, 0}}, {-9, -4}, {-30, 2}, false},
+             {"a hill from the valley", {{-40, 0}, {-20, 5}, {0, 3}, {20, 5}, {40, 0}}, {-9, -1}, {-30, 2.5}, true},
+             {"a roof from the street", {{-10, 0}, {0, 4}, {10, 0}}, {-9, -1}, {-5, 2}, true},
+             {"a tray", {{-22, 2}, {-20, 0}, {20, 0}, {22, 2}}, {-9, 2}, {-21, 1}, false}};
+    for (const auto& row : rows)
+        for (const bool isTurned : {false, true})
+            for (const double mirror : {1, -1}) {
+                change(surface, [&](Entity& entity) {
+                    std::vector<ZxGePoint3d> points;
+                    std::vector<int32_t> faces;
+                    for (const ZxGePoint2d& p : row.heights) {
+                        const int i = int(points.size());
+                        points.insert(points.end(), {{-30, p.x + kAway, p.y}, {30, p.x + kAway, p.y}});
+                        if (i > 0)
+                            faces.insert(faces.end(), {4, i - 2, isTurned ? i : i - 1, i + 1, isTurned ? i - 1 : i});
+                    }
+                    entity.world = {trueColor(0xC0C0C0), script::pushTransform(ZxGeMatrix3d::scaling(mirror, 1, 1)),
+                                    [=](auto&, auto& geometry) {
+                                        const std::vector<ZxGeVector3d> up(points.size(), ZxGeVector3d::kZAxis);
+                                        ZxGiVertexData normals;
+                                        normals.setNormals(up.data());
+                                        geometry.shell(uint32_t(points.size()), points.data(), uint32_t(faces.size()),
+                                                       faces.data(), nullptr, nullptr, &normals, nullptr, false);
+                                    },
+                                    script::popTransform()};
+                });
+                const ZxGePoint3d place(0, row.place.x + kAway, row.place.y);
+                view->setView(place + ZxGeVector3d(0, row.eye.x, row.eye.y) * 10, place, {0, 0, 1}, 2, 2,
+                              ZxGsView::kParallel);
+                draw();
+                EXPECT_EQ((pixel(kSize / 2, kSize / 2) & 255) > 100, row.isBright)
+                    << row.name << ' ' << isTurned << ' ' << mirror;
+            }
 }
 
 TEST_P(Shadows, LeaveTheEdgesOfRoundThingsAsTheyAre) {

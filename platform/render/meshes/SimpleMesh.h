@@ -154,8 +154,10 @@ public:
     Skin ClosedSkin() const { return mSkin; }
     // The mean of its faces' normals, by their size: the less they differ, the longer it is. Only of surfaces that
     // aren't closed.
-    void Outside(const float3& outside) { mOutside = outside; }
+    void Outside(const float3& outside, float bulge = 0) { mOutside = outside, mBulge = bulge; }
     const float3& Outside() const { return mOutside; }
+    // How far it stands out from its border on that side, about; below 0: how deep it is.
+    float Bulge() const { return mBulge; }
     // Of those: no corner lies within, so that all of it may be thinner than a pixel.
     void MayBeThin(bool thin) { mMayBeThin = thin; }
     bool MayBeThin() const { return mMayBeThin; }
@@ -183,6 +185,7 @@ private:
     bool mHasBox = false, mIsEdge = false, mOneShape = false, mMayBeThin = false;
     Skin mSkin = Skin::Open;
     float3 mOutside;
+    float mBulge = 0;
     float mBox[6] = {};
     mutable std::optional<FlatPlace> mPlane;
     mutable std::uint32_t mPlaneVersion = 0; // of the vertices that it was found for

@@ -356,27 +356,26 @@ void GLDevice::DrawCall::FindPlace() {
     mSide = float4(SeenSide(), mIsParallel ? 1 : 0);
 }
 
-// Of a surface like the ground, which an eye above it sees from above only: the way up, as the eye sees it. At its
-// crests rounding shows some pixels of faces that are turned away, which must not look as from below. 0: both sides may
-// be seen.
+// Of the ground, which an eye above it sees from above only: the way up. At its crests a few pixels show of faces that
+// are turned away, and these must not look as from below. 0: both sides may be seen, as those of a roof from the street
+// or of a tray from above.
 float3 GLDevice::DrawCall::SeenSide() const {
     const float* const box = mMesh.ModelBox();
     if (!mIsBody || !(mValues.flags & GLShaders::kLit) || !box || !IsLevel(mMesh))
         return {};
-    const Matrix4<double> toMesh = (mWorld * mContext.ExactViewMatrix()).Inverse();
+    const Matrix4<double>& toEye = mContext.ExactViewMatrix();
+    const Matrix4<double> toMesh = (mWorld * toEye).Inverse();
+    const double3 up = toEye.TransformVector(double3(0, 0, 1)), outside(mMesh.Outside());
+    const double rise = Dot(outside, Normalize(toMesh.TransformVector(up))), side = rise < 0 ? -1 : 1;
     const double3 low(box[0], box[1], box[2]), half = (double3(box[3], box[4], box[5]) - low) * 0.5;
-    const double3 up(mMesh.Outside()), sight = toMesh.TransformVector(double3(0, 0, 1));
+    const double reach = std::abs(outside.x) * half.x + std::abs(outside.y) * half.y + std::abs(outside.z) * half.z;
     // From its middle. Hills that are seen from far away show both sides, however high the eye is: it counts as no
     // farther away than the surface is long.
-    double3 eye = mIsParallel ? sight * -1.0 : toMesh.TransformPoint(double3()) - low - half;
-    if (const double away = Length(eye) / (2 * Length(half)); mIsParallel || away > 1)
-        eye = eye * (1 / away);
-    const double height = Dot(up, eye);
-    if (std::abs(height) <= std::abs(up.x) * half.x + std::abs(up.y) * half.y + std::abs(up.z) * half.z)
-        return {};
-    const double3 seen(Dot(up, toMesh.TransformVector(double3(1, 0, 0))),
-                       Dot(up, toMesh.TransformVector(double3(0, 1, 0))), Dot(up, sight));
-    return float3(seen * ((height > 0 ? 1 : -1) / Length(seen)));
+    double3 eye = mIsParallel ? toMesh.TransformVector(double3(0, 0, -1)) : toMesh.TransformPoint({}) - low - half;
+    if (const double away = Length(eye), most = 2 * Length(half); mIsParallel || away > most)
+        eye = eye * (most / away);
+    const bool isWall = std::abs(rise) < 0.5, isHollow = side * mMesh.Bulge() < -0.5 * reach;
+    return !isWall && !isHollow && side * Dot(outside, eye) > reach ? float3(up) : float3();
 }
 
 // Of each part of the mesh. Answers whether the depth of any changes from pixel to pixel.

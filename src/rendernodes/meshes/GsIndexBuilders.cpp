@@ -9,6 +9,7 @@
 #include <numeric>
 #include <vector>
 
+using VYR::Devices::double3;
 using VYR::Devices::float3;
 using VYR::Devices::SimpleMesh;
 
@@ -209,16 +210,27 @@ SimpleMesh::Skin findSkin(GsFaceMeshDescriptor& d, const SkinEdges& edges) {
     return joined.areClosed() ? findSkin(d, std::move(places)) : SimpleMesh::Skin::Open;
 }
 
-/// See SimpleMesh.
-float3 findOutside(GsFaceMeshDescriptor& d) {
-    float3 sum;
-    float size = 0;
+/// See SimpleMesh. Where normals lean away from the middle, the surface bulges.
+void findOutside(GsFaceMeshDescriptor& d) {
+    double3 normals, places; // times the faces' sizes
+    double size = 0, out = 0;
     forEachWoundTriangle(d, [&](int32_t a, int32_t b, int32_t c) {
-        const Vector normal = cross(difference(d, a, c), difference(d, a, b)); // they run clockwise
-        sum = sum + float3(normal.x, normal.y, normal.z);
-        size += std::sqrt(dot(normal, normal));
+        const Vector way = cross(difference(d, a, c), difference(d, a, b)); // they run clockwise
+        const double3 normal(way.x, way.y, way.z);
+        double3 place;
+        for (const int32_t corner : {a, b, c}) {
+            const Vector from = difference(d, 0, corner);
+            place = place + double3(from.x, from.y, from.z) * (1.0 / 3);
+        }
+        normals = normals + normal;
+        places = places + place * Length(normal);
+        size += Length(normal);
+        out += Dot(place, normal);
     });
-    return size > 0 ? sum * (1 / size) : float3();
+    if (!(size > 0))
+        return;
+    d.outside = float3(normals * (1 / size));
+    d.bulge = float((out - Dot(places, normals) / size) / size);
 }
 
 /// Sizes the builder for what was counted; false when there is nothing to write.
@@ -289,7 +301,8 @@ void GsMeshBuilder::buildFaceTriangles(GsFaceMeshDescriptor& d) {
             edges.add(a, b, c);
         });
         d.skin = findSkin(d, edges);
-        d.outside = d.skin == SimpleMesh::Skin::Open ? findOutside(d) : float3();
+        if (d.skin == SimpleMesh::Skin::Open)
+            findOutside(d);
         return;
     }
     if (overrides && !d.hasLargeFaces) {
@@ -315,7 +328,8 @@ void GsMeshBuilder::buildFaceTriangles(GsFaceMeshDescriptor& d) {
             edges.add(a, b, c);
         });
         d.skin = findSkin(d, edges);
-        d.outside = d.skin == SimpleMesh::Skin::Open ? findOutside(d) : float3();
+        if (d.skin == SimpleMesh::Skin::Open)
+            findOutside(d);
     }
     appendSequence(triangles * 3);
 }

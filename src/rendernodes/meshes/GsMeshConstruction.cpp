@@ -208,7 +208,7 @@ AutoPtr<SimpleMesh> buildVertexSetMesh(const FaceMeshForm& form, const KV_Segmen
     AutoPtr<SimpleMesh> mesh = builder.finish(true);
     if (mesh) {
         mesh->ClosedSkin(d.skin);
-        mesh->Outside(d.outside);
+        mesh->Outside(d.outside, d.bulge);
         mesh->MayBeThin(d.mayBeThin);
     }
     return mesh;

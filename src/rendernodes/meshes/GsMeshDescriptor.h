@@ -81,8 +81,9 @@ struct GsFaceMeshDescriptor : GsTriangleMeshDescriptor {
     int32_t overrideCount = 0;
     bool hasLargeFaces = false;
     VYR::Devices::SimpleMesh::Skin skin = {}; ///< what the triangles are
-    VYR::Devices::float3 outside;             ///< see SimpleMesh
-    bool mayBeThin = false;                   ///< the same
+    VYR::Devices::float3 outside;             ///< see SimpleMesh, as those below
+    float bulge = 0;
+    bool mayBeThin = false;
 };
 
 /// Strips whose vertices take their data through maps.
