@@ -731,6 +731,22 @@ TEST_P(Looks, bodiesThatOneSeesThroughCoverEachOtherInDepth) {
     EXPECT_GT(red(pixel(30, 30)), blue(pixel(30, 30)));
 }
 
+TEST_P(Looks, seeThroughFrontsCoverWhatIsBehindThemFromAnyAngle) {
+    const auto half = [](ZxGiSubEntityTraits& traits, auto&) { traits.setTransparency(ZxCmTransparency(0x02000080)); };
+    add({}, trueColor(kRed), half, script::fill(kFillAlways),
+        script::polygon({{10, 10, 0}, {90, 90, 0}, {90, 90, 40}, {10, 10, 40}}));
+    add({}, trueColor(kBlue), half, [](auto&, auto& geometry) {
+        geometry.box({35, 55, 0}, {10, 0, 0}, {0, 10, 0}, {0, 0, 20});
+    });
+    for (const bool isBehind : {true, false}) {
+        const ZxGePoint3d middle(40, 60, 10);
+        view->setView(middle + ZxGeVector3d(100, -100, 0) * (isBehind ? 1 : -1), middle, {0, 0, 1}, kSize, kSize,
+                      ZxGsView::kParallel);
+        draw();
+        EXPECT_EQ(red(pixel(50, 50)) > blue(pixel(50, 50)), isBehind);
+    }
+}
+
 TEST_P(Looks, edgesAreThoseOfTheWholeSurface) {
     ZxGiVisualStyle style(8);
     style.setTrait(Style::kEdges, Style::kFacetEdges);

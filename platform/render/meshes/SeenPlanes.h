@@ -63,6 +63,9 @@ public:
     // All flat things lie a little before bodies, so that plans show on them. `w` is -1 where the view has no slope,
     // else 1.
     const float4& Depth(int plane) const { return mPlanes[static_cast<std::size_t>(plane)].depth; }
+    // Of its points, as the product with the normal.
+    double Distance(int plane) const { return mPlanes[static_cast<std::size_t>(plane)].distance; }
+    const double3& Normal(int plane) const { return mPlanes[static_cast<std::size_t>(plane)].normal; }
     // That of a place of the view, from -1 to 1 each way.
     double DepthAt(int plane, double x, double y) const;
     // That before which it lies, or itself.

@@ -7,6 +7,7 @@
 #include "render/device/AVirtualDevice.h"
 #include "render/device/DrawManager.h"
 #include "render/device/StateSetter.h"
+#include "render/meshes/SeenPlanes.h"
 #include "render/objects/ClassFactory.h"
 #include "render/objects/ObjModel.h"
 #include "render/opengl/GLDevice.h"
@@ -270,10 +271,20 @@ void TraversalStateList::Plane::Include(const SBox3& box, const SBox2& covered) 
     Cover(Covered, covered);
 }
 
+/// Whether the whole box lies on one side: on that of the eye or behind the plane.
+bool TraversalStateList::Plane::HasBeside(const SBox3& box, const double3& eye, bool before) const {
+    const double side = (Dot(Normal, eye) > Distance) == before ? 1 : -1;
+    double least = -side * Distance;
+    for (int axis = 0; axis < 3; ++axis)
+        least += std::min(side * Normal[axis] * box.mMin[axis], side * Normal[axis] * box.mMax[axis]);
+    return least >= -1e-6 * Length(box.mMax - box.mMin);
+}
+
 /// Something that is drawn as a whole, and the first state of it.
 struct TraversalStateList::Body {
     SBox3 Box;
     std::size_t First;
+    const Plane* Flat; ///< null: it isn't
 
     /// Whether it may cover parts of the other one: not if a plane between them has the eye on the other's side.
     bool MayHide(const Body& other, const double3& eye) const {
@@ -283,7 +294,8 @@ struct TraversalStateList::Body {
                 (Box.mMin[axis] >= other.Box.mMax[axis] - rounded && eye[axis] <= Box.mMin[axis]))
                 return false;
         }
-        return true;
+        return !(Flat && Flat->HasBeside(other.Box, eye, true)) &&
+               !(other.Flat && other.Flat->HasBeside(Box, eye, false));
     }
 };
 
@@ -310,7 +322,8 @@ void TraversalStateList::OrderBodies(const std::vector<Body>& bodies, std::size_
 
 bool TraversalStateList::Meets(const SBox2& covered) const { return Meet(mCovered, covered); }
 
-int TraversalStateList::AddToPlane(int plane, const SBox3& box, const SBox2& covered, bool transparent) {
+int TraversalStateList::AddToPlane(const ADrawContext& context, int plane, const SBox3& box, const SBox2& covered,
+                                   bool transparent) {
     if (plane < 0 || (!transparent && !mParts.contains(plane)))
         return -1;
     std::vector<int>& parts = mParts[plane];
@@ -335,7 +348,8 @@ int TraversalStateList::AddToPlane(int plane, const SBox3& box, const SBox2& cov
         whole = parts.front();
     if (whole < 0) {
         whole = static_cast<int>(mPlanes.size());
-        mPlanes.push_back({{}, {}, whole});
+        const Devices::SeenPlanes& planes = context.VirtualDevice()->GL()->Planes(context);
+        mPlanes.push_back({{}, {}, planes.Normal(plane), planes.Distance(plane), whole});
         parts.push_back(whole);
     }
     mPlanes[static_cast<std::size_t>(whole)].Include(box, covered);
@@ -437,7 +451,7 @@ void TraversalStateList::SortByDistance(const ADrawContext& context) {
             order(i);
         last = own;
         if (box.IsBounded() && (bodies.empty() || plane < 0 || mStates[i - 1]->Plane() != plane))
-            bodies.push_back({box, i});
+            bodies.push_back({box, i, plane >= 0 ? &mPlanes[static_cast<std::size_t>(plane)] : nullptr});
     }
     order(mStates.size());
 }

@@ -146,7 +146,7 @@ class TraversalStateList : public ARefCounted {
     bool Meets(const SBox2& covered) const;
     /// What lies in a plane of the view is drawn with that plane, each thing over those before it. Transparent things
     /// make it; others join where they meet something in it. -1: they don't.
-    int AddToPlane(int plane, const SBox3& box, const SBox2& covered, bool transparent);
+    int AddToPlane(const ADrawContext&, int plane, const SBox3& box, const SBox2& covered, bool transparent);
     /// Stable, larger key (farther back) first.
     void Sort(float (*key)(const TraversalStateList&, const TraversalState&));
     /// As the context's camera sees them: what may hide another thing comes after it, all else by the far ends of their
@@ -160,9 +160,12 @@ private:
     struct Plane { ///< or a part of it
         SBox3 Box;
         SBox2 Covered; ///< wide lines reach out of their boxes
-        int Whole;     ///< the number of the part to which it belongs by now: its own or an earlier one
+        double3 Normal;
+        double Distance; ///< of the plane from the origin
+        int Whole;       ///< the number of the part to which it belongs by now: its own or an earlier one
 
         void Include(const SBox3& box, const SBox2& covered);
+        bool HasBeside(const SBox3& box, const double3& eye, bool before) const;
     };
 
     struct Body;

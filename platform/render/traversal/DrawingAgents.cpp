@@ -367,7 +367,7 @@ public:
         const SBox2 covered = box.IsBounded() ? mView.Covered(box, ReachOf(state)) : SBox2();
         const bool mayLieOnOthers = box.IsBounded() && (transparent || hides || mList->Meets(covered));
         const int lies = mayLieOnOthers ? PlaneOf(context, state) : -1;
-        const int plane = mList->AddToPlane(lies, box, covered, transparent);
+        const int plane = mList->AddToPlane(context, lies, box, covered, transparent);
         if (hides && plane < 0 && !transparent && lies >= 0)
             mEdges.push_back({lies, box, covered, EdgesOf(state)});
         if (!transparent && plane < 0)
@@ -390,10 +390,10 @@ public:
         mList->Add(later.Get());
         return LeftOver(state);
     }
-    void FinishItems(ADrawContext&) override {
+    void FinishItems(ADrawContext& context) override {
         // Something that is drawn later may cover edges that were met before.
         for (const auto& [plane, box, covered, edges] : mEdges)
-            if (edges->Plane() = mList->AddToPlane(plane, box, covered, false); edges->Plane() >= 0)
+            if (edges->Plane() = mList->AddToPlane(context, plane, box, covered, false); edges->Plane() >= 0)
                 mList->Add(edges.Get());
         mEdges.clear();
     }
@@ -450,7 +450,7 @@ private:
             const SBox2 covered = mView.Covered(box, ReachOf(state));
             const bool mayLieOnOthers = number > 0 && (transparent || mList->Meets(covered));
             const int lies = mayLieOnOthers ? device->Planes(context).Find(planes[number - 1], world) : -1;
-            const int plane = mList->AddToPlane(lies, box, covered, transparent);
+            const int plane = mList->AddToPlane(context, lies, box, covered, transparent);
             if (!transparent && plane < 0)
                 continue;
             const AutoPtr<SimpleMesh> part = CopyOfLines(mesh);
