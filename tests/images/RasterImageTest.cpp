@@ -175,6 +175,50 @@ TEST_P(RasterImages, coverWhatIsDrawnBeforeAndLieUnderTheRest) {
     EXPECT_EQ(pixel(30, 82), 0xFFFF00u);
 }
 
+/// Stones on the photograph of a front: their corners are never exactly in its plane.
+TEST_P(RasterImages, lieUnderMeasuredAreasThatAreDrawnOnThem) {
+    const ZxGeVector3d right(0.8, 0.6, 0), up(0, 0, 1), out(0.6, -0.8, 0);
+    const auto stone = [=](double x, double y, bool isShell) {
+        return [=](ZxGiSubEntityTraits& traits, auto& geometry) {
+            const double away[]{0.02, -0.01, 0.015, -0.02, 0.01};
+            const ZxGeVector3d places[]{right * x + up * y, right * (x + 20) + up * (y + 1),
+                                        right * (x + 21) + up * (y + 18), right * (x + 9) + up * (y + 20),
+                                        right * x + up * (y + 19)};
+            std::vector<ZxGePoint3d> corners;
+            for (size_t i = 0; i < 5; ++i)
+                corners.push_back(ZxGePoint3d() + places[i] + out * away[i]);
+            const int32_t face[]{5, 0, 1, 2, 3, 4};
+            traits.setFillType(kFillAlways);
+            if (isShell)
+                geometry.shell(5, corners.data(), 6, face, nullptr, nullptr, nullptr, nullptr, false);
+            else
+                geometry.polygon(5, corners.data());
+        };
+    };
+    add({}, trueColor(0xFFFF00), stone(10, 10, false), stone(60, 10, true));
+    addImage(quarters(8, 8), {}, right * 90, up * 90);
+    const Entity* const stones[]{add({}, trueColor(kBlue), stone(10, 60, false)),
+                                 add({}, trueColor(kBlue), stone(60, 60, true))};
+    const ZxGePoint3d middle = ZxGePoint3d() + right * 45 + up * 45;
+    for (const ZxGeVector3d& aside : {ZxGeVector3d(), right * -60 + up * 30})
+        for (const auto projection : {ZxGsView::kParallel, ZxGsView::kPerspective}) {
+            view->setView(middle + out * 200 + aside, middle, up, kSize, kSize, projection);
+            draw();
+            EXPECT_EQ(std::ranges::count(frame(), 0xFFFFFF00), 0) << "drawn before the photograph";
+            for (const double x : {10, 60}) {
+                const Entity* const drawn = stones[x > 10];
+                for (const double away : {3, 10, 17}) {
+                    const ZxGePoint3d at =
+                        view->worldToDeviceMatrix() * (ZxGePoint3d() + right * (x + away) + up * (60 + away));
+                    EXPECT_EQ(pixel(int(at.x), int(at.y)), kBlue) << x << ' ' << away;
+                    const std::vector<Hit> hits = point(int(at.x), int(at.y), true);
+                    ASSERT_FALSE(hits.empty());
+                    EXPECT_EQ(hits[0].entity, drawn->objectId()) << x << ' ' << away;
+                }
+            }
+        }
+}
+
 TEST_P(RasterImages, followTheirAdjustments) {
     auto half = std::make_shared<Imvo::Image>(*quarters(2, 2));
     for (int i = 0; i < 4; ++i)

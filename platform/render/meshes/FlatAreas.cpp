@@ -4,9 +4,11 @@
 
 namespace VYR::Devices {
 
-int FlatAreas::Add(const FlatPlace& place, const SBox3& box, Graphics::ARenderNode& node, double order) {
-    mSlopeCount += IsSlope(place.normal);
-    return Add({place, box, &node, order});
+int FlatAreas::Add(const FlatPlace& place, const SBox3& box, Graphics::ARenderNode& node, double order,
+                   bool isPicture) {
+    const Area area{place, box, &node, order, false, isPicture};
+    mSlopeCount += area.IsSearched();
+    return Add(area);
 }
 
 int FlatAreas::AddBody(const SBox3& box, Graphics::ARenderNode& node) {
@@ -31,7 +33,7 @@ int FlatAreas::Add(const Area& area) {
 
 void FlatAreas::Remove(int number) {
     Area& area = mAreas[static_cast<std::size_t>(number)];
-    (area.isBody ? mBodyCount : mSlopeCount) -= area.isBody || IsSlope(area.place.normal);
+    (area.isBody ? mBodyCount : mSlopeCount) -= area.IsSearched();
     area.box = {};
     ++mGone;
 }

@@ -13,8 +13,10 @@ namespace VYR::Devices {
 
 class FlatAreas {
 public:
-    // Answers its number. The place is that in the world. The node must stay until the area is removed.
-    int Add(const FlatPlace& place, const SBox3& box, Graphics::ARenderNode& node, double order = 0);
+    // Answers its number. The place is that in the world. The node must stay until the area is removed. Lines show on
+    // pictures wherever they lie: for these alone they search no areas.
+    int Add(const FlatPlace& place, const SBox3& box, Graphics::ARenderNode& node, double order = 0,
+            bool isPicture = false);
     // What isn't flat, and what lines may lie on as well.
     int AddBody(const SBox3& box, Graphics::ARenderNode& node);
     void Remove(int number);
@@ -72,7 +74,8 @@ private:
         SBox3 box; // empty: it is gone
         Graphics::ARenderNode* node = nullptr;
         double order = 0;
-        bool isBody = false;
+        bool isBody = false, isPicture = false;
+        bool IsSearched() const { return isBody || (!isPicture && IsSlope(place.normal)); }
     };
 
     // Neighbours stand together.

@@ -15,6 +15,23 @@ double Rounded(const double3& normal, const double3& point) {
     return kRounded * (std::abs(normal.x * point.x) + std::abs(normal.y * point.y) + std::abs(normal.z * point.z));
 }
 
+// From the first point to the one farthest from it, and to the one farthest from their line: among some of them.
+struct Ways {
+    Ways(std::uint32_t count, const std::function<double3(std::uint32_t)>& pointAt) {
+        const std::uint32_t step = count / 64 + 1;
+        const double3 first = pointAt(0);
+        const auto widen = [&](double3& farthest, const auto& lengthOf) {
+            double longest = 0;
+            for (std::uint32_t i = 1; i < count; i += step)
+                if (const double3 way = pointAt(i) - first; lengthOf(way) > longest)
+                    longest = lengthOf(farthest = way);
+        };
+        widen(along, [](const double3& way) { return Length(way); });
+        widen(aside, [&](const double3& way) { return Length(Cross(along, way)); });
+    }
+    double3 along, aside;
+};
+
 } // namespace
 
 bool FlatPlace::Holds(const double3& point) const {
@@ -65,18 +82,10 @@ std::optional<FlatPlace> FlatPlace::Of(const SBox3& box, std::uint32_t count,
         return found({}, 0, 0);
     if (count < 3)
         return std::nullopt;
-    // The plane of the first point, the one farthest from it, and the one farthest from their line: among some of them.
-    const std::uint32_t step = count / 64 + 1;
     const double3 first = pointAt(0);
-    double3 way, normal;
-    const auto widen = [&](const auto& vectorOf, double3& longest) {
-        for (std::uint32_t i = 1; i < count; i += step)
-            if (const double3 vector = vectorOf(pointAt(i) - first); Length(vector) > Length(longest))
-                longest = vector;
-    };
-    widen([](const double3& away) { return away; }, way);
-    widen([&](const double3& away) { return Cross(way, away); }, normal);
-    if (!(Length(normal) > kFlat * Dot(way, way)))
+    const Ways ways(count, pointAt);
+    double3 normal = Cross(ways.along, ways.aside);
+    if (!(Length(normal) > kFlat * Dot(ways.along, ways.along)))
         return std::nullopt;
     normal = Normalize(normal);
     double away = 0; // where rounded points leave it, other things may lie in a plane that leans over a little
@@ -84,6 +93,25 @@ std::optional<FlatPlace> FlatPlace::Of(const SBox3& box, std::uint32_t count,
         if (away = std::max(away, std::abs(Dot(normal, pointAt(i) - first))); away > 4 * flat)
             return std::nullopt;
     return found(normal, Dot(normal, first), 2 * away);
+}
+
+std::vector<double3> FlatPlace::OuterPoints(std::uint32_t count, const std::function<double3(std::uint32_t)>& pointAt) {
+    constexpr double kNearlyFlat = 1.0 / 16; // of the size
+    if (count < 3)
+        return {};
+    const double3 first = pointAt(0);
+    const Ways ways(count, pointAt);
+    const double3 normal = Normalize(Cross(ways.along, ways.aside));
+    double3 above, below;
+    for (std::uint32_t i = 1; i < count; ++i) {
+        const double3 way = pointAt(i) - first;
+        double3& outer = Dot(normal, way) > 0 ? above : below;
+        if (std::abs(Dot(normal, way)) > std::abs(Dot(normal, outer)))
+            outer = way;
+        if (Dot(normal, above - below) > kNearlyFlat * Length(ways.along))
+            return {};
+    }
+    return {first, first + ways.along, first + ways.aside, first + above, first + below};
 }
 
 std::optional<FlatPlace> FlatPlace::OfThing(const SBox3& box, std::uint32_t count,

@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <functional>
 #include <optional>
+#include <vector>
 
 namespace VYR::Devices {
 
@@ -24,6 +25,9 @@ struct FlatPlace {
     // The same of a single thing, whose points may make one straight line.
     static std::optional<FlatPlace> OfThing(const SBox3& box, std::uint32_t count,
                                             const std::function<double3(std::uint32_t)>& pointAt);
+    // Of points that lie nearly in one plane, as measured ones do: three far from each other, and the outermost on both
+    // sides of their plane. Of others none.
+    static std::vector<double3> OuterPoints(std::uint32_t count, const std::function<double3(std::uint32_t)>& pointAt);
     // The same in the space that the matrix leads to.
     FlatPlace In(const Matrix4<double>& space) const;
     // The point is in single precision.

@@ -19,6 +19,8 @@ constexpr double kBeforeBodies = 0.75;
 constexpr double kSame = 1.0 / (1 << 23);
 // Differences of depth across a view that no depth buffer shows.
 constexpr double kLevel = 1.0 / (1 << 26);
+// How far behind what is drawn in a plane something may lie that counts as before the plane, in lifts of flat things.
+constexpr double kOnPlane = 1.5;
 
 bool IsParallel(const ADrawContext& context) { return context.ExactProjectionMatrix().m[2][3] == 0; }
 
@@ -49,8 +51,49 @@ bool SeenPlanes::IsFor(const ADrawContext& context) const {
 }
 
 int SeenPlanes::Find(const SimpleMesh& mesh, const Matrix4<double>& world, bool isHeavy) {
-    const FlatPlace* place = mesh.Plane();
-    return place ? Find(*place, world, isHeavy) : -1;
+    if (const FlatPlace* place = mesh.Plane())
+        return Find(*place, world, isHeavy);
+    // Surfaces with corners within are ground and the like, on which flat things show whatever the order.
+    return mesh.MayBeThin() ? FindBefore(mesh, world) : -1;
+}
+
+int SeenPlanes::FindBefore(const SimpleMesh& mesh, const Matrix4<double>& world) {
+    if (mAllAreas.empty() || mesh.OuterPoints().empty())
+        return -1;
+    const std::vector<double3> points = Placed(mesh.OuterPoints(), world);
+    const auto isHiddenBy = [&](int plane) {
+        return std::ranges::all_of(points, [&](const double3& point) {
+            const double behind = Behind(point, plane);
+            return behind >= 0 && behind <= kOnPlane;
+        });
+    };
+    int found = -1; // the nearest one
+    for (const auto& areas : mAllAreas)
+        areas->In(Around(points), [&](const FlatPlace& area) {
+            const int plane = Find(area.normal, area.middle, area.size, area.rounded);
+            if (plane != found && HasDepth(plane) && isHiddenBy(plane) &&
+                (found < 0 || Behind(points[0], plane) > Behind(points[0], found)))
+                found = plane;
+            return false;
+        });
+    return found;
+}
+
+std::vector<double3> SeenPlanes::Placed(std::vector<double3> points, const Matrix4<double>& world) {
+    for (double3& point : points)
+        point = world.TransformPoint(point);
+    return points;
+}
+
+SBox3 SeenPlanes::Around(const std::vector<double3>& points) const {
+    SBox3 box;
+    for (const double3& point : points) {
+        const double4 back = mBack.Transform(mToClip.Transform(double4(point, 1)));
+        const double3 lift = point - double3(back.x, back.y, back.z) * (1 / back.w);
+        box.IncludePoint(point - lift);
+        box.IncludePoint(point + lift);
+    }
+    return box;
 }
 
 void SeenPlanes::AddAreas(const std::shared_ptr<FlatAreas>& areas) {
@@ -72,14 +115,25 @@ bool SeenPlanes::MayBeBodyAt(const SBox3& box, double near) const {
     return std::ranges::any_of(mAllAreas, [&](const auto& areas) { return areas->HaveBodyIn(wider); });
 }
 
-SeenPlanes::Ground SeenPlanes::GroundOf(const SBox3& body) {
+SeenPlanes::Ground SeenPlanes::GroundOf(const SimpleMesh& edges, const Matrix4<double>& world) {
+    SBox3 body(edges.EdgeBox());
+    body.TransformAndRebox(world);
+    std::vector<double3> corners = Placed(edges.OuterPoints(), world);
+    if (!corners.empty())
+        body = Around(corners);
+    else
+        for (int i = 0; i < 8; ++i)
+            corners.push_back(body[i]);
+    const auto isBefore = [&](int plane) {
+        return std::ranges::all_of(corners, [&](const double3& at) { return Behind(at, plane) <= kOnPlane; });
+    };
     constexpr double kBeforeFaces = 0.05;
     int ground = -1, latest = -1;
     bool isOnOne = true;
     for (const auto& areas : mAllAreas)
         areas->In(body, [&](const FlatPlace& area) {
             const int plane = Find(area.normal, area.middle, area.size, area.rounded);
-            if (std::exchange(latest, plane) == plane || plane == ground || !HasDepth(plane) || !IsBefore(body, plane))
+            if (std::exchange(latest, plane) == plane || plane == ground || !HasDepth(plane) || !isBefore(plane))
                 return false;
             isOnOne = ground < 0 && Depth(plane).w > 0;
             ground = plane;
@@ -94,14 +148,9 @@ SeenPlanes::Ground SeenPlanes::GroundOf(const SBox3& body) {
     return {kBeforeFaces, depth};
 }
 
-bool SeenPlanes::IsBefore(const SBox3& box, int plane) const {
-    constexpr double kRounded = 1.5; // flat things lie before bodies
-    for (int corner = 0; corner < 8; ++corner) {
-        const double4 p = mToClip.Transform(double4(box[corner], 1));
-        if (!(p.w > 0) || p.z / p.w - DepthAt(plane, p.x / p.w, p.y / p.w) > kRounded * mLift / p.w)
-            return false;
-    }
-    return true;
+double SeenPlanes::Behind(const double3& point, int plane) const {
+    const double4 p = mToClip.Transform(double4(point, 1));
+    return p.w > 0 ? (p.z - p.w * DepthAt(plane, p.x / p.w, p.y / p.w)) / mLift : 1e300;
 }
 
 bool SeenPlanes::HaveAreas(const SimpleMesh& mesh, const Matrix4<double>& world) const {

@@ -24,7 +24,9 @@ public:
     // Whether the context still shows that view.
     bool IsFor(const ADrawContext& context) const;
 
-    // The number of the plane in which all of the mesh lies, as the matrix places it; -1: in none.
+    // The number of the plane in which all of the mesh lies, as the matrix places it; -1: in none. What is nearly flat,
+    // as measured areas are, lies in that of a flat area that would hide it otherwise, although it lies on the area or
+    // just before it.
     int Find(const SimpleMesh& mesh, const Matrix4<double>& world, bool isHeavy = false);
     // That of something flat. A straight line lies in the plane of the area on which it lies, whichever is drawn first;
     // on those of several planes it lies before the one that is seen best. A heavy one in a plan lies before the
@@ -35,15 +37,15 @@ public:
     bool HaveAreas() const { return !mAreas.empty(); }
     // Whether a body may reach into that box, or come so near.
     bool MayBeBodyAt(const SBox3& box, double near) const;
-    // How lines of bodies come before what they lie on. Those of a body in that box lie just before its faces: farther,
-    // and they would show through what is thin. The area on which it stands doesn't give way as faces do, but none of
-    // the body is behind that: there the nearer one of both depths counts.
+    // How edges come before what they lie on. They lie just before the faces of their body: farther, and they would
+    // show through what is thin. The area on which it stands doesn't give way as faces do, but none of the body is
+    // behind that: there the nearer one of both depths counts.
     struct Ground {
         double lift;  // a multiple of Lift()
         float4 depth; // of the area; `w` is 2, or 0 for none
     };
     static constexpr double kBeforeFlat = 2; // before the flat things on bodies
-    Ground GroundOf(const SBox3& body);
+    Ground GroundOf(const SimpleMesh& edges, const Matrix4<double>& world);
     // Seen from above, where depths are heights, heavy lines on a slope may lie on level ground, too. Depth of such a
     // line: `w` is greater than 1 by as much as it lies before the ground then, and nothing of its width lies deeper
     // than its middle.
@@ -106,8 +108,13 @@ private:
     Matrix4<double> Back(double lift) const;
     Plane Seen(const double3& normal, double distance, const Matrix4<double>& back) const;
     int Before(int plane);
-    // Whether nothing in the box lies behind it.
-    bool IsBefore(const SBox3& box, int plane) const;
+    // How far behind the plane a point is drawn, in multiples of the lift: 1 where it lies in the plane.
+    double Behind(const double3& point, int plane) const;
+    // Of the areas on which something nearly flat lies.
+    int FindBefore(const SimpleMesh& mesh, const Matrix4<double>& world);
+    static std::vector<double3> Placed(std::vector<double3> points, const Matrix4<double>& world);
+    // With the room in which flat things may be drawn.
+    SBox3 Around(const std::vector<double3>& points) const;
     // Of the areas on which a straight line lies.
     int FindBelow(const FlatPlace& line, bool isHeavy);
 

@@ -67,6 +67,15 @@ std::optional<FlatPlace> SimpleMesh::FindPlane() const {
     });
 }
 
+const std::vector<double3>& SimpleMesh::OuterPoints() const {
+    if (const std::uint32_t version = mVertices->Version(); std::exchange(mPointsVersion, version) != version) {
+        const MeshReader reader(mVertices.Get(), nullptr);
+        mOuterPoints = FlatPlace::OuterPoints(reader ? reader.VertexCount() : 0,
+                                              [&](std::uint32_t vertex) { return double3(reader.Position(vertex)); });
+    }
+    return mOuterPoints;
+}
+
 AutoPtr<SimpleMesh> SimpleMesh::WithBuffers(AVertexBuffer* vertices, AIndexBuffer* indices, std::vector<Item> items) {
     AutoPtr<SimpleMesh> mesh = new SimpleMesh(mType, vertices, indices, ModelBox());
     if (const FlatPlace* plane = Plane())
@@ -391,7 +400,7 @@ public:
         const SharedMatrix* own = item ? item->WorldMatrix() : nullptr;
         hit->Point(own ? Matrix4<double>(static_cast<const ADevMatrix&>(*own)).TransformPoint(place) : place);
         hit->IsCutAway(isCutAway);
-        const bool isBody = type == Graphics::Facet && !mMesh.Plane();
+        const bool isBody = type == Graphics::Facet && !mMesh.Plane() && PlaneOfMesh() < 0;
         hit->Plane(isBody ? PlaneOfFace() : PlaneOfMesh(), isBody);
         const bool isBeside = type == Graphics::Facet && mIsBeside;
         hit->IsBeside(isBeside);

@@ -98,6 +98,8 @@ public:
     const float* EdgeBox() const { return mIsEdge ? mBox : nullptr; }
     // In which all vertices lie; null for none. Draw thread.
     const FlatPlace* Plane() const;
+    // Some of its points if all lie nearly in one plane: see FlatPlace.
+    const std::vector<double3>& OuterPoints() const;
     // Its parts lie in planes of their own, or in none: vertices have the number of theirs (kPlaneUsage), from 1 on.
     using PartPlanes = std::shared_ptr<const std::vector<FlatPlace>>;
     void PlanesOfParts(PartPlanes planes) { mPartPlanes = std::move(planes); }
@@ -188,7 +190,8 @@ private:
     float mBulge = 0;
     float mBox[6] = {};
     mutable std::optional<FlatPlace> mPlane;
-    mutable std::uint32_t mPlaneVersion = 0; // of the vertices that it was found for
+    mutable std::vector<double3> mOuterPoints;
+    mutable std::uint32_t mPlaneVersion = 0, mPointsVersion = 0; // of the vertices that they were found for
     PartPlanes mPartPlanes;
     PenBorders mBorders;
     std::optional<std::uint32_t> mOnlyPlane;

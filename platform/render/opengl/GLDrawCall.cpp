@@ -315,9 +315,7 @@ SeenPlanes::Ground GLDevice::DrawCall::Ground(SeenPlanes& planes) const {
     const bool isHeavy = mWide && !mWide->Pen().IsOutline(); // it lies on more than its own faces
     if (!mMesh.EdgeBox() || isHeavy || mValues.smooth)
         return {SeenPlanes::kBeforeFlat, {}};
-    SBox3 box(mMesh.EdgeBox());
-    box.TransformAndRebox(mWorld);
-    return planes.GroundOf(box);
+    return planes.GroundOf(mMesh, mWorld);
 }
 
 void GLDevice::DrawCall::FindPlace() {

@@ -9,6 +9,7 @@
 #include "render/scene/CurveNodes.h"
 #include "render/scene/GeometryNode.h"
 #include "render/scene/GroupNode.h"
+#include "render/scene/ImageNode2.h"
 #include "render/scene/SolidNodes.h"
 
 namespace VYR::Graphics {
@@ -58,18 +59,30 @@ static std::optional<FlatPlace> AreaOf(ARenderNode& node) {
         drawn->WorldMatrix(world);
         return mesh->Plane()->In(world);
     }
-    const auto* drawn = dynamic_cast<ALineNode<double>*>(&node);
-    const Curve<double>* curve = drawn ? drawn->CurveModel() : nullptr;
     ListOfPoints3D<double> points;
-    if (!curve || !curve->Fillable() || !curve->Tessellate(points, 8))
+    if (const auto* drawn = dynamic_cast<ALineNode<double>*>(&node)) {
+        const Curve<double>* curve = drawn->CurveModel();
+        if (!curve || !curve->Fillable() || !curve->Tessellate(points, 8))
+            return std::nullopt;
+    } else if (const auto* picture = dynamic_cast<ImageNode2<double>*>(&node)) {
+        const BoundedPlane<double>& plane = *picture->Model()->SurfaceModel();
+        for (const double u : {plane.mULow, plane.mUHigh})
+            for (const double v : {plane.mVLow, plane.mVHigh})
+                points.push_back(plane.Evaluate(u, v));
+    }
+    if (points.empty())
         return std::nullopt;
+    const double3 origin(points[0]);
     SBox3 box;
     for (const double3& point : points)
-        box.IncludePoint(point);
-    const auto place = FlatPlace::Of(box, static_cast<std::uint32_t>(points.size()),
-                                     [&](std::uint32_t i) { return double3(points[i]); });
-    drawn->WorldMatrixWithoutOrigin(world);
-    return place ? std::optional(place->In(world)) : std::nullopt;
+        box.IncludePoint(point - origin);
+    auto place = FlatPlace::Of(box, static_cast<std::uint32_t>(points.size()),
+                               [&](std::uint32_t i) { return double3(points[i]) - origin; });
+    if (!place)
+        return std::nullopt;
+    place->middle = place->middle + origin;
+    node.WorldMatrixWithoutOrigin(world);
+    return place->In(world);
 }
 
 /// Whether it may show faces that don't lie in one plane.
@@ -313,7 +326,8 @@ bool ASpatialCell::Place(int at) {
 
 void ASpatialCell::FindArea(Entry& entry) {
     if (const std::optional<FlatPlace> place = mAreas ? AreaOf(*entry.Node) : std::nullopt)
-        entry.Area = mAreas->Add(*place, entry.Box, *entry.Node, entry.Order);
+        entry.Area = mAreas->Add(*place, entry.Box, *entry.Node, entry.Order,
+                                 dynamic_cast<ImageNode2<double>*>(entry.Node.Get()) != nullptr);
     else if (mAreas && MayBeBody(*entry.Node))
         entry.Area = mAreas->AddBody(entry.Box, *entry.Node);
 }
@@ -332,8 +346,7 @@ std::shared_ptr<FlatAreas> ASpatialCell::Areas() {
 static void AppendAreas(IWorldIterator* nodes, std::vector<std::shared_ptr<FlatAreas>>& areas) {
     while (ARenderNode* node = nodes ? nodes->Next() : nullptr)
         if (auto* cell = node->IsCell() ? InterfaceOf<ASpatialCell>(node) : nullptr) {
-            if (auto own = cell->Areas(); own->HaveSlopes())
-                areas.push_back(std::move(own));
+            areas.push_back(cell->Areas());
         } else if (!node->IsOriginal() && node->HasNoTransform()) { // a part of the world
             AppendAreas(node->GetIterator(Traversal).get(), areas);
         }
