@@ -108,7 +108,6 @@ struct Part {
     std::vector<std::pair<Part*, std::vector<double3>>> Lines;
     std::vector<Part*> Earlier; ///< whose lines are cut by this one
     AutoPtr<IntersectionEdgeNode> Edge;
-    std::vector<Triangle> Triangles; ///< only during a search, when it comes near another
 
     /// Leaves what the planes leave of a line; false when that is nothing.
     bool Trim(double3& from, double3& to) const {
@@ -121,23 +120,46 @@ struct Part {
         }
         return true;
     }
-    void Read() {
-        for (const PlacedMesh& placed : Meshes) {
-            const Devices::MeshReader reader(placed.Mesh->VertexBuffer(), placed.Mesh->IndexBuffer());
-            if (!reader)
+};
+
+/// The triangles of a mesh, of which few lie near another part. All inserts share them.
+class MeshTriangles {
+public:
+    explicit MeshTriangles(const SimpleMesh& mesh)
+        : mReader(mesh.VertexBuffer(), mesh.IndexBuffer()), mType(mesh.PrimitiveType()) {
+        if (!mReader)
+            return;
+        mReader.Triangles(mType, [&](std::uint32_t number, auto... corners) {
+            mBoxes.resize(number / kRun + 1);
+            (mBoxes.back().IncludePoint(double3(mReader.Position(corners))), ...);
+            return true;
+        });
+    }
+    /// Adds those that reach into the box when the mesh stands in that place.
+    void AddWithin(const SBox3& box, const Matrix4<double>& place, std::vector<Triangle>& found) const {
+        for (std::uint32_t run = 0; run < mBoxes.size(); ++run) {
+            SBox3 placed = mBoxes[run];
+            placed.TransformAndRebox(place);
+            if (!Meet(Widened(placed), box))
                 continue;
-            const int type = placed.Mesh->PrimitiveType();
-            Triangles.reserve(Triangles.size() + reader.ElementCount() / (type == kTriangleList ? 3 : 1));
-            reader.Triangles(type, [&](std::uint32_t, auto a, auto b, auto c) {
-                const auto place = [&](std::uint32_t vertex) {
-                    return placed.Place.TransformPoint(double3(reader.Position(vertex)));
-                };
-                Triangles.push_back({{place(a), place(b), place(c)}});
+            const auto add = [&](std::uint32_t, auto... corners) {
+                const Triangle triangle{{place.TransformPoint(double3(mReader.Position(corners)))...}};
+                if (Meet(triangle.Box(), box))
+                    found.push_back(triangle);
                 return true;
-            });
+            };
+            mReader.Triangles(mType, add, run * kRun, (run + 1) * kRun);
         }
     }
+
+private:
+    static constexpr std::uint32_t kRun = 64;
+
+    Devices::MeshReader mReader;
+    int mType;
+    std::vector<SBox3> mBoxes; ///< of so many triangles each: what follows one another mostly lies side by side
 };
+using ReadMeshes = std::unordered_map<const SimpleMesh*, MeshTriangles>;
 
 /// From left to right; which of two parts has their lines depends on nothing but their places.
 bool IsEarlier(const Part* a, const Part* b) {
@@ -149,7 +171,7 @@ bool IsEarlier(const Part* a, const Part* b) {
 struct Meeting {
     Part *First, *Second;
     std::vector<double3> Lines;
-    void Cut();
+    void Cut(const ReadMeshes& meshes);
 };
 
 /// All parts of the scene with what is known about them from earlier searches.
@@ -373,15 +395,18 @@ struct BoxedTriangle {
 using BoxedTriangles = std::vector<BoxedTriangle>;
 
 /// Boxes along the longest sides of both: those of long, thin triangles are as thin, however the parts lie.
-std::array<BoxedTriangles, 2> BoxesOf(const std::array<std::vector<const Triangle*>, 2>& parts) {
+std::array<BoxedTriangles, 2> BoxesOf(const std::array<std::vector<Triangle>, 2>& parts) {
     std::array<double3, 2> sides;
     for (std::size_t part = 0; part < 2; ++part)
-        for (const Triangle* triangle : parts[part])
+        for (const Triangle& triangle : parts[part])
             for (std::size_t i = 0; i < 3; ++i) {
-                const double3 side = triangle->Corners[(i + 1) % 3] - triangle->Corners[i];
+                const double3 side = triangle.Corners[(i + 1) % 3] - triangle.Corners[i];
                 if (Dot(side, side) > Dot(sides[part], sides[part]))
                     sides[part] = side;
             }
+    // Only the first one has an axis of its own.
+    if (Dot(sides[0], sides[0]) < Dot(sides[1], sides[1]))
+        std::swap(sides[0], sides[1]);
     const double3 along = Normalize(sides[0]);
     double3 aside = Cross(along, Normalize(sides[1]));
     if (Length(aside) < kRounding)
@@ -392,16 +417,16 @@ std::array<BoxedTriangles, 2> BoxesOf(const std::array<std::vector<const Triangl
     std::array<BoxedTriangles, 2> boxed;
     for (std::size_t part = 0; part < 2; ++part) {
         boxed[part].reserve(parts[part].size());
-        for (const Triangle* triangle : parts[part]) {
-            const double margin = triangle->Size() * kRounding;
+        for (const Triangle& triangle : parts[part]) {
+            const double margin = triangle.Size() * kRounding;
             const double3 wider(margin, margin, margin);
             SBox3 box;
-            for (const double3& corner : triangle->Corners) {
+            for (const double3& corner : triangle.Corners) {
                 const double3 place(Dot(along, corner), Dot(across, corner), Dot(aside, corner));
                 box.IncludePoint(place - wider);
                 box.IncludePoint(place + wider);
             }
-            boxed[part].push_back({box, triangle});
+            boxed[part].push_back({box, &triangle});
         }
     }
     return boxed;
@@ -442,16 +467,16 @@ void ForMeeting(std::span<BoxedTriangle> some, std::span<BoxedTriangle> others, 
         splitsSome ? ForMeeting(part, others, found) : ForMeeting(some, part, found);
 }
 
-void Meeting::Cut() {
+void Meeting::Cut(const ReadMeshes& meshes) {
     // Only what reaches into the other's box can cut it.
-    const auto within = [](const Part& part, const SBox3& box) {
-        std::vector<const Triangle*> found;
-        for (const Triangle& triangle : part.Triangles)
-            if (Meet(triangle.Box(), box))
-                found.push_back(&triangle);
+    const auto within = [&](const Part& part, const SBox3& box) {
+        std::vector<Triangle> found;
+        for (const auto& [mesh, place] : part.Meshes)
+            meshes.at(mesh.Get()).AddWithin(box, place, found);
         return found;
     };
-    auto [ours, theirs] = BoxesOf({within(*First, Second->Box), within(*Second, First->Box)});
+    const std::array near{within(*First, Second->Box), within(*Second, First->Box)};
+    auto [ours, theirs] = BoxesOf(near);
     ForMeeting(ours, theirs, [&](const Triangle& a, const Triangle& b) {
         double3 from, to;
         if (CutTriangles(a, b, from, to) && First->Trim(from, to) && Second->Trim(from, to))
@@ -460,21 +485,18 @@ void Meeting::Cut() {
 }
 
 void Parts::Cut(std::vector<Meeting>& meetings) {
-    std::vector<Part*> parts;
+    ReadMeshes meshes;
     for (const Meeting& meeting : meetings)
-        parts.insert(parts.end(), {meeting.First, meeting.Second});
-    std::ranges::sort(parts);
-    parts.erase(std::unique(parts.begin(), parts.end()), parts.end());
-    std::ranges::for_each(parts, &Part::Read);
-    tbb::parallel_for_each(meetings, [](Meeting& meeting) { meeting.Cut(); });
+        for (const Part* part : {meeting.First, meeting.Second})
+            for (const PlacedMesh& placed : part->Meshes)
+                meshes.try_emplace(placed.Mesh.Get(), *placed.Mesh);
+    tbb::parallel_for_each(meetings, [&](Meeting& meeting) { meeting.Cut(meshes); });
     for (auto& [first, second, lines] : meetings)
         if (!lines.empty()) {
             first->Lines.emplace_back(second, std::move(lines));
             first->HasOtherLines = true;
             second->Earlier.push_back(first);
         }
-    for (Part* part : parts)
-        part->Triangles = {};
 }
 
 class IntersectionEdges : public LibraryFragment<IntersectionEdges> {

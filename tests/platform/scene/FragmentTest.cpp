@@ -1,5 +1,6 @@
 #include "Scene.h"
 
+#include <atomic>
 #include <sstream>
 
 #include "render/fragments/AProcFragment.h"
@@ -289,6 +290,49 @@ TEST(Library, EachStyleShowsItsOwnPicture) {
     EXPECT_EQ(scene.At(5, 5), kGreen);
     plain->ReleaseToCache();
     third->ReleaseToCache();
+}
+
+// A forest holds one tree in thousands of places: nobody could keep the triangles of each.
+TEST(Library, LinesWhereBodiesMeetTakeOneReadingOfAMeshForAllItsInserts) {
+    struct Blade : APrimitiveSource {
+        void Points(std::uint32_t first, std::uint32_t count, float* words) const override {
+            constexpr float corners[] = {0, 0, -1, 1, 3, -1, 0, 2, 1};
+            std::copy_n(corners + first * 3, count * 3, words);
+            ++readings;
+        }
+        std::uint32_t Corners() const override { return 3; }
+        void Primitives(std::uint32_t, std::uint32_t, std::uint16_t*) const override {}
+        void Primitives(std::uint32_t, std::uint32_t, std::uint32_t*) const override {}
+        mutable std::atomic<int> readings = 0;
+    };
+    Scene scene;
+    const UString* const wanted = Name(L"IntersectionEdgeProperties");
+    const AutoPtr<SolidEffectInstance> look = scene.Solid(kRed);
+    scene.Rectangle(10, 10, 50, 50, 0, look.Get())->SetRefCountedAttachment(wanted, look.Get());
+    const auto blade = std::make_shared<Blade>();
+    BufferCache* buffers = Scene::Device()->Caches()->Buffers();
+    const AutoPtr<AVertexBuffer> points =
+        buffers->Acquire(Scene::Device()->Caches()->Formats()->Acquire(kPosition).Get(), 3, blade);
+    const float box[] = {0, 0, -1, 1, 3, 1};
+    const AutoPtr<SimpleMesh> mesh = new SimpleMesh(kTriangleList, points.Get(), nullptr, box);
+    for (const double x : {12, 16, 20, 24}) {
+        const AutoPtr<GeometryNodeDouble> node = new GeometryNodeDouble;
+        node->RenderGeometry(mesh.Get(), {x, 20, 0});
+        node->EffectInst(look.Get());
+        node->SetRefCountedAttachment(wanted, look.Get());
+        scene.manager->AddNode(node.Get());
+    }
+    const AutoPtr<AFragment> search =
+        Sys::DefaultFragmentManager()->LoadFragment(Name(L"IntersectionEdgesFragmentGraph"));
+    const AutoPtr<ARenderList> edges = new ARenderList;
+    search->Input(Name(L"world"))->AsWorld(scene.world.Get());
+    search->Input(Name(L"camera"))->AsCamera(scene.camera.Get());
+    search->Input(Name(L"intersectionEdgesWorld"))->AsWorld(edges.Get());
+    search->Input(Name(L"intersectEdgesAgents"))
+        ->AsString(L"RealizeBoxAgent,SwapAgent,FacesOnlyAgent,IntersectionEdges.CreationFragment.GeometryAgent");
+    scene.Run(*search);
+    EXPECT_EQ(edges->Count(), 1) << "of the floor";
+    EXPECT_EQ(blade->readings, 1);
 }
 
 } // namespace
