@@ -18,17 +18,18 @@ constexpr int kPoints = WmfCells::Pixels::kAcross;
 
 } // namespace
 
-WmfCells::Sides WmfCells::Face::sidesFor(uint64_t drawn) const {
+WmfCells::Sides WmfCells::Face::sidesFor(const Thing& thing) const {
     Sides own = sides;
-    if (drawn > 0 && drawn < order)
+    const bool isPaintedOver = thing.isBelow && colour != kUnpainted;
+    if (thing.order > 0 && thing.order < order && !isPaintedOver)
         own[3].w += 3 * room;
     return own;
 }
 
-bool WmfCells::Face::isBeside(const Polygon& polygon, uint64_t drawn) const {
-    if (drawn >= order || drawn >> 32 != order >> 32)
+bool WmfCells::Face::isBeside(const Polygon& polygon, const Thing& thing) const {
+    if (thing.order >= order || thing.order >> 32 != order >> 32)
         return false;
-    Sides own = sidesFor(drawn);
+    Sides own = sidesFor(thing);
     for (size_t i = 0; i < 3; ++i)
         own[i].w -= 2 * kReach;
     return areaWithin(own, polygon) < kLeastArea;

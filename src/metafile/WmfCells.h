@@ -17,23 +17,30 @@ public:
     using Box = wmfShapes::Box;
     using Rect = wmfShapes::Rect;
 
+    /// What faces may hide: when it was drawn, and whether it is painted below all else. There it needs no holes for
+    /// faces that lie on it: they are painted over it, and where it hides them again, holes would show the paper.
+    struct Thing {
+        Thing(uint64_t drawn, bool below = false) : order(drawn), isBelow(below) {}
+        uint64_t order;
+        bool isBelow;
+    };
     struct Face {
         Sides sides; ///< what lies within all of them is hidden
         double room; ///< by which the last side keeps clear of what lies on the face, and as much before it
         double nearest, farthest, left, top, right, bottom;
         uint32_t colour;
         uint64_t order;
-        /// What it hides of a thing that was drawn then.
-        Sides sidesFor(uint64_t drawn) const;
+        /// What it hides of a thing.
+        Sides sidesFor(const Thing& thing) const;
         /// Whether it only meets a part of the same thing that was drawn before.
-        bool isBeside(const wmfShapes::Polygon& polygon, uint64_t drawn) const;
+        bool isBeside(const wmfShapes::Polygon& polygon, const Thing& thing) const;
     };
     /// A face in a cell, with what tells mostly that it doesn't matter.
     struct Entry {
         float nearest, left, top, right, bottom;
         uint32_t face;
     };
-    static constexpr uint32_t kNone = 0xFFFFFFFF, kUnpainted = 0xFFFFFFFF;
+    static constexpr uint32_t kNone = 0xFFFFFFFF, kUnpainted = 0xFFFFFFFF, kManyColours = 0xFFFFFFFE;
     static constexpr double kNowhere = 1e300;
     struct Cell {
         double nearest = kNowhere;    ///< nothing before that is hidden

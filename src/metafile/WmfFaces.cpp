@@ -101,15 +101,15 @@ static bool cutAway(const Sides& sides, std::vector<Polygon>& polygons) {
     return isCut;
 }
 
-WmfFaces::Seen WmfFaces::seenOf(const Polygon& polygon, uint32_t colour, uint64_t order) const {
+WmfFaces::Seen WmfFaces::seenOf(const Polygon& polygon, uint32_t colour, const Thing& thing) const {
     if (polygon.size() < 3)
         return {};
     if (m_cells.areEmpty() || !m_cells.page().meets(boxOf(polygon.data(), polygon.size())))
         return {{polygon}};
-    return m_cells.havePixels() ? seenPixels(polygon, order) : cut(polygon, colour, order);
+    return m_cells.havePixels() ? seenPixels(polygon, thing) : cut(polygon, colour, thing);
 }
 
-WmfFaces::Seen WmfFaces::cut(const Polygon& polygon, uint32_t colour, uint64_t order) const {
+WmfFaces::Seen WmfFaces::cut(const Polygon& polygon, uint32_t colour, const Thing& thing) const {
     const Box box = boxOf(polygon.data(), polygon.size());
     constexpr size_t kMostPieces = 128, kMostFaces = 256, kMostAlike = 256;
     struct Cover {
@@ -125,9 +125,9 @@ WmfFaces::Seen WmfFaces::cut(const Polygon& polygon, uint32_t colour, uint64_t o
             covers.push_back({sides, size});
     };
     const auto addFace = [&](const Face& face) {
-        if (face.isBeside(polygon, order))
+        if (face.isBeside(polygon, thing))
             return;
-        addCover(face.sidesFor(order), (face.right - face.left) * (face.bottom - face.top), face.colour);
+        addCover(face.sidesFor(thing), (face.right - face.left) * (face.bottom - face.top), face.colour);
     };
     bool mayShow = false;
     std::pair latest(WmfCells::kNone, kUnpainted);
@@ -146,11 +146,11 @@ WmfFaces::Seen WmfFaces::cut(const Polygon& polygon, uint32_t colour, uint64_t o
                      farthest = slope.z == 0 ? box.high.z : std::min(last.z, box.high.z);
         if (cell.cover != WmfCells::kNone) {
             const Face& cover = m_cells.face(cell.cover);
-            const Side behind = cover.sidesFor(order)[3];
+            const Side behind = cover.sidesFor(thing)[3];
             if (std::ranges::all_of(corners, [&](const Place& corner) { return behind(corner) > 0; })) {
                 // Of its own colour, it needn't be cut unless others lie before both.
                 if (const std::pair next(cell.cover, cell.colour); std::exchange(latest, next) != next)
-                    addCover(cover.sidesFor(order), (cover.right - cover.left) * (cover.bottom - cover.top),
+                    addCover(cover.sidesFor(thing), (cover.right - cover.left) * (cover.bottom - cover.top),
                              cell.colour);
                 return false;
             }
@@ -174,7 +174,7 @@ WmfFaces::Seen WmfFaces::cut(const Polygon& polygon, uint32_t colour, uint64_t o
     if (!mayShow)
         return {};
     if (others.size() == kMostFaces)
-        return cutHalves(polygon, colour, order);
+        return cutHalves(polygon, colour, thing);
     // The largest leave least for the others.
     std::ranges::sort(others, std::greater(), &Cover::size);
     std::ranges::sort(alike, std::greater(), &Cover::size);
@@ -184,7 +184,7 @@ WmfFaces::Seen WmfFaces::cut(const Polygon& polygon, uint32_t colour, uint64_t o
         if (seen.polygons.empty())
             return {};
         if (seen.polygons.size() > kMostPieces)
-            return cutHalves(polygon, colour, order);
+            return cutHalves(polygon, colour, thing);
     }
     // Areas of the same colour needn't be cut, but those that are covered altogether needn't be painted.
     if (alike.empty())
@@ -201,23 +201,23 @@ WmfFaces::Seen WmfFaces::cut(const Polygon& polygon, uint32_t colour, uint64_t o
 }
 
 /// Each meets fewer faces than the whole. What is smaller than a pixel is seen or not.
-WmfFaces::Seen WmfFaces::cutHalves(const Polygon& polygon, uint32_t colour, uint64_t order) const {
+WmfFaces::Seen WmfFaces::cutHalves(const Polygon& polygon, uint32_t colour, const Thing& thing) const {
     const auto [low, high] = boxOf(polygon.data(), polygon.size());
     const Place middle = (low + high) * 0.5;
     const bool isWide = high.x - low.x > high.y - low.y;
     if (std::max(high.x - low.x, high.y - low.y) < 1)
-        return hides(middle, order) ? Seen() : Seen{{polygon}};
+        return hides(middle, thing) ? Seen() : Seen{{polygon}};
     const Side side = isWide ? Side{1, 0, 0, -middle.x} : Side{0, 1, 0, -middle.y};
     const auto [first, second] = split(polygon, side);
-    Seen seen = seenOf(first, colour, order);
-    Seen other = seenOf(second, colour, order);
+    Seen seen = seenOf(first, colour, thing);
+    Seen other = seenOf(second, colour, thing);
     std::ranges::move(other.polygons, std::back_inserter(seen.polygons));
     seen.isCovered |= other.isCovered;
     return seen;
 }
 
 /// What is seen of it in each pixel, told by the pixel's middle.
-WmfFaces::Seen WmfFaces::seenPixels(const Polygon& polygon, uint64_t order) const {
+WmfFaces::Seen WmfFaces::seenPixels(const Polygon& polygon, const Thing& thing) const {
     constexpr int kAcross = WmfCells::Pixels::kAcross;
     Seen seen{{}, true};
     const std::vector<Side> sides = sidesOf(polygon);
@@ -235,7 +235,7 @@ WmfFaces::Seen WmfFaces::seenPixels(const Polygon& polygon, uint64_t order) cons
             return false;
         std::ranges::transform(corners, corners.begin(), put);
         if (cell.cover != WmfCells::kNone) {
-            const Side behind = m_cells.face(cell.cover).sidesFor(order)[3];
+            const Side behind = m_cells.face(cell.cover).sidesFor(thing)[3];
             if (std::ranges::all_of(corners, [&](const Place& corner) { return behind(corner) > 0; }))
                 return false;
         }
@@ -252,7 +252,7 @@ WmfFaces::Seen WmfFaces::seenPixels(const Polygon& polygon, uint64_t order) cons
                 return false;
             for (const WmfCells::Entry& entry : cell.faces)
                 if (!parts.empty())
-                    cutAway(m_cells.face(entry.face).sidesFor(order), parts);
+                    cutAway(m_cells.face(entry.face).sidesFor(thing), parts);
             std::ranges::move(parts, std::back_inserter(seen.polygons));
             return false;
         }
@@ -276,7 +276,7 @@ WmfFaces::Seen WmfFaces::seenPixels(const Polygon& polygon, uint64_t order) cons
     return seen;
 }
 
-bool WmfFaces::hides(const Place& place, uint64_t order) const {
+bool WmfFaces::hides(const Place& place, const Thing& thing) const {
     bool isHidden = false;
     const Box box{place, place};
     m_cells.visit(box, [&](const Cell& cell, const Rect&) {
@@ -284,7 +284,7 @@ bool WmfFaces::hides(const Place& place, uint64_t order) const {
         if (isHidden || place.z < cell.nearest)
             return false;
         m_cells.ask(cell, box, place.z, [&](const Face& face) {
-            isHidden |= std::ranges::all_of(face.sidesFor(order), [&](const Side& side) { return side(place) > 0; });
+            isHidden |= std::ranges::all_of(face.sidesFor(thing), [&](const Side& side) { return side(place) > 0; });
         });
         return true;
     });

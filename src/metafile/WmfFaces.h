@@ -13,7 +13,7 @@ public:
     using Polygon = wmfShapes::Polygon;
 
     WmfFaces(double width, double height) : m_cells(width, height) {}
-    static constexpr uint32_t kUnpainted = WmfCells::kUnpainted;
+    static constexpr uint32_t kUnpainted = WmfCells::kUnpainted, kManyColours = WmfCells::kManyColours;
     /// Things are drawn in ascending order, and the parts of each.
     static constexpr uint64_t orderOf(uint32_t thing, uint32_t part) { return uint64_t(thing) << 32 | part; }
     /// With the colour that the face has on the page. One of order 0 covers nothing that lies on it, and isn't covered
@@ -35,13 +35,14 @@ public:
         std::vector<Polygon> polygons;
         bool isCovered = false; ///< in part, by faces of its own colour: it needn't be cut at those
     };
-    Seen seenOf(const Polygon& polygon, uint32_t colour, uint64_t order = 0) const;
-    bool hides(const Place& place, uint64_t order = 0) const;
+    using Thing = WmfCells::Thing;
+    Seen seenOf(const Polygon& polygon, uint32_t colour, const Thing& thing = 0) const;
+    bool hides(const Place& place, const Thing& thing = 0) const;
 
 private:
-    Seen cut(const Polygon& polygon, uint32_t colour, uint64_t order) const;
-    Seen cutHalves(const Polygon& polygon, uint32_t colour, uint64_t order) const;
-    Seen seenPixels(const Polygon& polygon, uint64_t order) const;
+    Seen cut(const Polygon& polygon, uint32_t colour, const Thing& thing) const;
+    Seen cutHalves(const Polygon& polygon, uint32_t colour, const Thing& thing) const;
+    Seen seenPixels(const Polygon& polygon, const Thing& thing) const;
 
     WmfCells m_cells;
 };

@@ -481,7 +481,7 @@ bool WmfPage::shows(const WmfProjection& projection, const double3& point) const
 }
 
 WmfFaces::Seen WmfPage::seenOf(const WmfFaces::Polygon& polygon, uint32_t colour) const {
-    WmfFaces::Seen seen = m_covers.bodies.seenOf(polygon, colour, m_order);
+    WmfFaces::Seen seen = m_covers.bodies.seenOf(polygon, colour, {m_order, m_layers.height == WmfLayers::kLowest});
     if (isLevel() || m_covers.areas.empty())
         return seen;
     for (const WmfFaces::Polygon& part : std::exchange(seen.polygons, {})) {

@@ -660,8 +660,10 @@ void addFaces(const WmfNode& node, WmfCovers& covers, std::vector<WmfCovers::Are
             continue;
         const std::vector<Coat> coats = coatsOf(node, *item, *mesh);
         const std::vector<float4> colors = mayBeClear ? vertexColorsOf(coats[0], *mesh) : std::vector<float4>();
-        const uint32_t colour =
-            area.isPainted && coats.size() == 1 && !coats[0].takesVertexColors ? coats[0].colour : WmfFaces::kUnpainted;
+        const bool isOneColour = coats.size() == 1 && !coats[0].takesVertexColors;
+        const uint32_t colour = !area.isPainted ? WmfFaces::kUnpainted
+                                : isOneColour   ? coats[0].colour
+                                                : WmfFaces::kManyColours;
         if (area.isPainted && areClear(colors, coats[0].colour))
             addVeils(*mesh, reader, projection, covers.veils);
         const HiddenSides hidden(*mesh, projection);

@@ -608,6 +608,38 @@ TEST_P(MetafileTest, noPaperShowsBetweenBodies) {
     }
 }
 
+TEST_P(MetafileTest, noPaperShowsAroundFlatMarksOnHills) {
+    const auto at = [](double x, double y) { return ZxGePoint3d(x, y, 3 * std::sin(x / 7) * std::cos(y / 5)); };
+    add({}, trueColor(kGreen), [=](auto&, auto& geometry) {
+        constexpr int kCount = 64;
+        std::vector<ZxGePoint3d> points;
+        for (int i = 0; i < kCount * kCount; ++i)
+            points.push_back(at(i % kCount * 2 - 13, i / kCount * 2 - 13));
+        geometry.mesh(kCount, kCount, points.data(), nullptr, nullptr, nullptr, false);
+    });
+    for (int i = 0; i < 100; ++i) {
+        const double x = i % 10 * 10 + 3, y = i / 10 * 10 + 2;
+        const ZxGePoint3d a = at(x, y), b = at(x + 3, y), top = at(x + 1.5, y + 7);
+        add({}, trueColor(kRed), [=](auto& traits, auto& geometry) {
+            const ZxGePoint3d points[] = {a, a + (b - a) * 0.5, b, top};
+            const int32_t faces[] = {3, 0, 1, 3, 3, 1, 2, 3};
+            const ZxCmEntityColor colors[] = {ZxCmEntityColor(0xC2000000 | kRed), ZxCmEntityColor(0xC2000000 | kBlue)};
+            ZxGiFaceData data;
+            data.setTrueColors(colors);
+            if (i % 2)
+                geometry.shell(4, points, 8, faces, nullptr, &data, nullptr, nullptr, false);
+            else
+                script::polygon({a, b, top})(traits, geometry);
+        });
+    }
+    constexpr int kFiner = 4, kWidth = kSize * kFiner;
+    constexpr uint32_t kPaper = 0xFF00FF;
+    windows::MemoryDeviceContext paper(kWidth, kWidth);
+    paper.FillRect(0, 0, kWidth, kWidth, kPaper);
+    paint(page(kWidth, kWidth), &paper);
+    EXPECT_LT(std::ranges::count_if(paper.pixels(), [](uint32_t pixel) { return (pixel & 0xFFFFFF) == kPaper; }), 20);
+}
+
 TEST_P(MetafileTest, floorsDontShowBesideTheRoofThatHidesThem) {
     add({}, [](auto&, auto& geometry) {
         const ZxGePoint3d points[] = {{20, 20, 0}, {80, 20, 0}, {80, 80, 0}, {20, 80, 0}, {50, 50, 20}};

@@ -142,6 +142,23 @@ TEST(NodePainter, areasCoverWhatWasDrawnOnTheirPlaceBefore) {
     EXPECT_FALSE(faces.hides({150, 50, 4.5}, kOrder + 1));
 }
 
+TEST(NodePainter, areasNeedNoHolesForWhatIsPaintedOverThem) {
+    constexpr uint32_t kOrder = 5;
+    const WmfFaces::Polygon area{{120, 20, 4.8}, {180, 20, 4.2}, {180, 80, 4.2}, {120, 80, 4.8}};
+    for (const bool isPainted : {true, false}) { // else it only hides
+        WmfFaces faces{1000, 600};
+        const uint32_t colour = isPainted ? WmfFaces::kManyColours : WmfFaces::kUnpainted;
+        faces.add({100, 0, 5}, {200, 0, 4}, {200, 100, 4}, colour, kOrder);
+        faces.add({100, 0, 5}, {200, 100, 4}, {100, 100, 5}, colour, kOrder);
+        faces.sortIntoCells();
+        const auto isSeen = [&](const WmfFaces::Thing& thing) {
+            return !faces.seenOf(area, WmfFaces::kUnpainted, thing).polygons.empty();
+        };
+        EXPECT_EQ(isSeen({kOrder - 1, true}), isPainted);
+        EXPECT_FALSE(isSeen({kOrder - 1, false}));
+    }
+}
+
 TEST(NodePainter, areasAreCutWhereOthersLieBeforeTheirLikes) {
     WmfFaces faces{1000, 600};
     constexpr uint32_t kWall = 1, kBall = 2;
