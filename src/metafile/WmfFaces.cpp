@@ -8,7 +8,8 @@ using namespace wmfShapes;
 using Cell = WmfCells::Cell;
 using Face = WmfCells::Face;
 
-std::vector<std::pair<double, double>> WmfFaces::seenOf(const Place& from, const Place& to, uint64_t order) const {
+std::vector<std::pair<double, double>> WmfFaces::seenOf(const Place& from, const Place& to, uint64_t order,
+                                                        double behind) const {
     using Parts = std::vector<std::pair<double, double>>;
     const auto hide = [](const std::pair<double, double>& part, Parts& hidden) {
         if (part.first < part.second)
@@ -19,7 +20,7 @@ std::vector<std::pair<double, double>> WmfFaces::seenOf(const Place& from, const
     const double length = std::hypot(to.x - from.x, to.y - from.y);
     const Place aside =
         length > 0 ? Place((from.y - to.y) / length, (to.x - from.x) / length, 0) * kClearance : Place();
-    const Place ends[] = {from, to};
+    const Place nearer(0, 0, -behind), ends[] = {from, to};
     const Box box = boxOf(ends, 2);
     m_cells.visit(box, [&](const Cell& cell, const Rect& rect) {
         double start = 0, end = 1;
@@ -34,18 +35,18 @@ std::vector<std::pair<double, double>> WmfFaces::seenOf(const Place& from, const
         cutTo(from.y, to.y - from.y, rect.top, rect.bottom);
         if (start > end)
             return false;
-        const Place a = from + (to - from) * start, b = from + (to - from) * end;
+        const Place a = from + (to - from) * start + nearer, b = from + (to - from) * end + nearer;
         if (std::min(a.z, b.z) > cell.hiddenFrom ||
             (cell.cover != WmfCells::kNone && m_cells.face(cell.cover).sides[3](a) > 0 &&
              m_cells.face(cell.cover).sides[3](b) > 0)) {
             hide({start, end}, hidden);
             return false;
         }
-        const double farthest = std::max(a.z, b.z);
+        const double farthest = std::max(a.z, b.z) + behind;
         if (farthest < cell.nearest)
             return false;
         m_cells.ask(cell, box, farthest, [&](const Face& face) {
-            hide(partWithin(face.sides, from, to), hidden);
+            hide(partWithin(face.sides, from + nearer, to + nearer), hidden);
             if (order > 0 && order < face.order) {
                 const Sides sides = face.sidesFor(order);
                 hide(partWithin(sides, from + aside, to + aside), leftHidden);

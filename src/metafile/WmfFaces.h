@@ -28,8 +28,10 @@ public:
     bool areCrowded() const { return m_cells.areCrowded(); }
     void tellByPixels() { m_cells.findPixels(); }
 
-    /// What is seen of a line: parts of the way from 0 to 1.
-    std::vector<std::pair<double, double>> seenOf(const Place& from, const Place& to, uint64_t order = 0) const;
+    /// What is seen of a line: parts of the way from 0 to 1. It shows on faces that were drawn before it, too, where it
+    /// lies no farther behind them than that.
+    std::vector<std::pair<double, double>> seenOf(const Place& from, const Place& to, uint64_t order = 0,
+                                                  double behind = 0) const;
     /// What is seen of a convex polygon, in as many convex ones as it takes.
     struct Seen {
         std::vector<Polygon> polygons;

@@ -20,6 +20,9 @@ constexpr double kLargest = 32767;
 windows::Point truncated(const ZxGePoint2d& p) { return {int(p.x), int(p.y)}; }
 bool isSame(const windows::Point& a, const windows::Point& b) { return a.x == b.x && a.y == b.y; }
 
+/// How far lines come before the faces along which they run.
+constexpr double kBefore = 0.5; // pixels
+
 /// The corners of areas lie between pixels: rounded to these, small letters would lose strokes.
 constexpr int kCornerSteps = 16;
 windows::Point toSteps(const ZxGePoint2d& p) {
@@ -306,7 +309,6 @@ void WmfPage::addSegment(const WmfProjection& projection, double3 from, double3 
     const Layer layer = layerOf(ends);
     if (const double length = std::hypot(b.x - a.x, b.y - a.y); isOutline && length > 0) {
         // Faces reach a little beyond their borders, and rounding may lay them before these.
-        constexpr double kBefore = 0.5; // pixels
         const WmfFaces::Place left = WmfFaces::Place(b.y - a.y, a.x - b.x, 0) * (wmfShapes::kClearance / length);
         a = a + left - WmfFaces::Place(0, 0, kBefore * projection.depthOfPixel(from));
         b = b + left - WmfFaces::Place(0, 0, kBefore * projection.depthOfPixel(to));
@@ -392,19 +394,23 @@ void WmfPage::addSegmentInLayer(const WmfProjection& projection, PenCorner from,
         a = cutEnds & 1 ? a + back : a;
         b = cutEnds & 2 ? b - back : b;
     }
-    for (const auto& [start, end] : seenOf(a, b)) {
+    const double behind = m_isLoose && m_order > 0 ? kBefore * std::min(projection.depthOfPixel(from.Middle),
+                                                                        projection.depthOfPixel(to.Middle))
+                                                   : 0;
+    for (const auto& [start, end] : seenOf(a, b, behind)) {
         const WmfFaces::Place first = a + (b - a) * start, last = a + (b - a) * end;
         addSegmentToBatch({first.x, first.y}, {last.x, last.y});
     }
 }
 
-std::vector<std::pair<double, double>> WmfPage::seenOf(const WmfFaces::Place& from, const WmfFaces::Place& to) const {
-    std::vector<std::pair<double, double>> seen = m_covers.bodies.seenOf(from, to, m_order);
+std::vector<std::pair<double, double>> WmfPage::seenOf(const WmfFaces::Place& from, const WmfFaces::Place& to,
+                                                       double behind) const {
+    std::vector<std::pair<double, double>> seen = m_covers.bodies.seenOf(from, to, m_order, behind);
     if (isLevel() || m_covers.areas.empty())
         return seen;
     for (const auto& [start, end] : std::exchange(seen, {}))
         for (const auto& [first, last] :
-             m_covers.areas.seenOf(from + (to - from) * start, from + (to - from) * end, m_order))
+             m_covers.areas.seenOf(from + (to - from) * start, from + (to - from) * end, m_order, behind))
             seen.emplace_back(start + (end - start) * first, start + (end - start) * last);
     return seen;
 }

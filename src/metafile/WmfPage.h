@@ -60,6 +60,9 @@ public:
     windows::DeviceContext& context() { return m_layers; }
     /// When what follows was drawn; see WmfFaces.
     void setOrder(uint64_t order) { m_order = order; }
+    /// Whether the next lines lie in no plane of their own. As in windows, they then show on what they lie on, though
+    /// their measured corners may be a little behind it.
+    void setLoose(bool isLoose) { m_isLoose = isLoose; }
     /// Where the next texts, points or pictures lie: at the height of these corners, or across several. Lines know it
     /// themselves.
     void layOn(const WmfProjection& projection, std::span<const Point3> corners);
@@ -140,7 +143,8 @@ private:
                            int cutEnds, bool isOutline, const Borders* borders);
     WmfFaces::Seen seenOf(const WmfFaces::Polygon& polygon, uint32_t colour) const;
     /// What is seen of a line: parts of the way from 0 to 1.
-    std::vector<std::pair<double, double>> seenOf(const WmfFaces::Place& from, const WmfFaces::Place& to) const;
+    std::vector<std::pair<double, double>> seenOf(const WmfFaces::Place& from, const WmfFaces::Place& to,
+                                                  double behind = 0) const;
     struct SeenPieces {
         std::vector<WmfFaces::Polygon> polygons;
         bool isWhole;
@@ -154,7 +158,7 @@ private:
     const double m_width, m_height;
     const ZxGeClipBoundary2d m_border;
     uint64_t m_order = 0;
-    bool m_isLevel = false;
+    bool m_isLevel = false, m_isLoose = false;
     std::vector<LayerOfPart> m_layersOfLine; ///< of one after the other
     std::vector<Point> m_batch;
     std::vector<std::pair<ZxGePoint2d, ZxGePoint2d>> m_sides; ///< of areas that all run the same way round

@@ -174,17 +174,39 @@ std::optional<WmfPage::Borders> bordersOf(const SimpleMesh& lines, const WmfNode
     return WmfPage::Borders{*lines.Borders(), node.worldToPage};
 }
 
+/// Lines of a mesh that lie in no plane of their own, or, as straight ones do, in many.
+class LooseLines {
+public:
+    explicit LooseLines(const SimpleMesh& lines) : m_plane(lines.Plane()), m_parts(lines.PlanesOfParts().get()) {
+        if (m_parts)
+            m_numbers = VYR::Devices::ReadVertexField(lines.VertexBuffer(), VYR::Devices::kPlaneUsage);
+    }
+    bool contains(uint32_t vertex) const {
+        const size_t number = m_numbers.empty() ? 0 : size_t(m_numbers[vertex].x);
+        const VYR::Devices::FlatPlace* const plane = number > 0 ? &(*m_parts)[number - 1] : m_plane;
+        return !plane || !(plane->way == double3());
+    }
+
+private:
+    const VYR::Devices::FlatPlace* m_plane;
+    const std::vector<VYR::Devices::FlatPlace>* m_parts;
+    std::vector<float4> m_numbers; ///< of the parts' planes, from 1 on
+};
+
 /// In the order of their segments.
 void paintMeshLines(const SimpleMesh& lines, const MeshReader& mesh, const WmfProjection& projection,
                     std::span<const float4> colors, std::span<const float4> pens, std::span<const float> widths,
                     const WmfNode& node, WmfPage& page, bool areOutlines) {
     const std::optional<WmfPage::Borders> borders = bordersOf(lines, node);
+    const LooseLines loose(lines);
     mesh.Segments(lines.PrimitiveType(), [&](uint32_t number, uint32_t first, uint32_t second) {
         takeLooks(first, colors, pens, widths, node, page);
+        page.setLoose(loose.contains(first));
         page.addSegment(projection, double3(mesh.Position(first)), double3(mesh.Position(second)),
                         lines.CutEnds(number), areOutlines, borders ? &*borders : nullptr);
         return true;
     });
+    page.setLoose(false);
     page.flushBatch();
 }
 

@@ -911,6 +911,25 @@ TEST_P(MetafileTest, higherLinesCoverLowerOnesAmongWalls) {
     }
 }
 
+TEST_P(MetafileTest, measuredLinesShowOnTheWallOnWhichTheyLie) {
+    add({}, trueColor(kBlue), script::polygon({{2, 2, 0}, {98, 2, 0}, {98, 98, 0}, {2, 98, 0}}));
+    for (int i = 0; i < 9; ++i) {
+        const double x = i % 3 * 30 + 8, y = i / 3 * 30 + 8;
+        const ZxGePoint3d a(x, y, -0.2), b(x + 20, y, -0.1), c(x + 20, y + 20, -0.2), d(x, y + 20, -0.05);
+        add({}, trueColor(kRed), script::polyline({a, b, c, d, a}));
+        add({}, trueColor(kRed), script::line({x + 5, y + 5, -0.1}, {x + 15, y + 15, -0.2}));
+    }
+    for (const double tilt : {0.0, 0.6}) {
+        view->setView({50, 50 - 100 * std::sin(tilt), 100 * std::cos(tilt)}, {50, 50, 0}, {0, 1, 0}, 100, 100,
+                      ZxGsView::kParallel);
+        draw();
+        windows::MemoryDeviceContext paper(kSize, kSize);
+        paint(page(kSize, kSize), &paper);
+        EXPECT_LT(missing(frame(), paper.pixels(), 1), 5) << tilt;
+        EXPECT_LT(missing(paper.pixels(), frame(), 1), 5) << tilt;
+    }
+}
+
 TEST_P(MetafileTest, slopingLinesLieAmongBodiesAfterALevelArea) {
     const auto heavy = [](uint32_t colour, ZxGePoint3d from, ZxGePoint3d to) {
         return [=](auto& traits, auto& geometry) {
