@@ -265,6 +265,12 @@ static void setOpacity(WmfPicture& picture, bool isTransparent, uint32_t colour)
     }
 }
 
+static bool hasClearPixels(const WmfNode& node) {
+    const auto* model = static_cast<ImageNode2<double>&>(node.node).Model();
+    return model && model->Attribute() && model->Attribute()->mTransparent;
+}
+bool isClearPicture(const WmfNode& node) { return hasClearPixels(node) || isClear(node.colour); }
+
 void ZxWmfImage2Node::paint(const WmfNode& node, WmfPage& page) {
     const auto* model = static_cast<ImageNode2<double>&>(node.node).Model();
     const auto* plane = model ? model->SurfaceModel() : nullptr;
@@ -272,7 +278,11 @@ void ZxWmfImage2Node::paint(const WmfNode& node, WmfPage& page) {
         return;
     const Corners corners{plane->Evaluate(plane->mULow, plane->mVLow), plane->Evaluate(plane->mUHigh, plane->mVLow),
                           plane->Evaluate(plane->mUHigh, plane->mVHigh), plane->Evaluate(plane->mULow, plane->mVHigh)};
-    page.layOn(node.projectionOfModel(), corners);
+    // Like areas: what slopes lies below all else, which is cut where the picture covers it.
+    if (isClearPicture(node))
+        page.layOn(node.projectionOfModel(), corners);
+    else if (page.layArea(node.projectionOfModel(), corners); !page.isLevel())
+        page.layBelow();
     // Its items know a boundary that the picture itself has.
     std::vector<WmfPage::Polygon> seen;
     for (const auto& item : node.items()) {
@@ -306,7 +316,7 @@ void ZxWmfImage2Node::paint(const WmfNode& node, WmfPage& page) {
     WmfPicture pixels = imagePixels(node.node, WmfPictureFinder(corners, projection), onPage);
     if (pixels.bytes.empty())
         return;
-    setOpacity(pixels, model->Attribute() && model->Attribute()->mTransparent, node.colour);
+    setOpacity(pixels, hasClearPixels(node), node.colour);
     paintPicture(pixels, corners, seen, projection, page);
 }
 

@@ -15,6 +15,7 @@
 #include "render/lines/WideLines.h"
 #include "render/meshes/MeshReader.h"
 #include "render/scene/CurveNodes.h"
+#include "render/scene/ImageNode2.h"
 #include "render/scene/TraversalState.h"
 #include "render/text/SingleTextNode.h"
 #include "rendernodes/GsHatchRenderNode.h"
@@ -659,6 +660,9 @@ static void addWays(const WmfNode& node, const VYR::Devices::RenderItem& item, c
 }
 
 void addFaces(const WmfNode& node, WmfCovers& covers, std::vector<WmfCovers::Area>& flat) {
+    const bool isPicture = dynamic_cast<const ImageNode2<double>*>(&node.node);
+    if (isPicture && isClearPicture(node))
+        return;
     for (const auto& item : node.items()) {
         const auto* mesh = InterfaceOf<SimpleMesh>(item->RenderGeometry());
         if (!mesh)
@@ -674,15 +678,16 @@ void addFaces(const WmfNode& node, WmfCovers& covers, std::vector<WmfCovers::Are
         const WmfProjection projection = node.projectionOfItems(item.Get());
         const MeshReader reader(mesh->VertexBuffer(), mesh->IndexBuffer());
         WmfCovers::Area area;
-        area.isPainted = !item->RenderHidden() && isPainted(node, *item, reader, mesh->PrimitiveType(), projection);
+        area.isPainted =
+            !item->RenderHidden() && (isPicture || isPainted(node, *item, reader, mesh->PrimitiveType(), projection));
         // What only hides does so whatever its opacity.
-        const bool mayBeClear = !item->RenderHidden() && item->EffectInst() &&
+        const bool mayBeClear = !isPicture && !item->RenderHidden() && item->EffectInst() &&
                                 item->EffectInst()->IsTransparent(node.drawContext, node.state.Level());
         if (!area.isPainted && mayBeClear)
             continue;
         const std::vector<Coat> coats = coatsOf(node, *item, *mesh);
         const std::vector<float4> colors = mayBeClear ? vertexColorsOf(coats[0], *mesh) : std::vector<float4>();
-        const bool isOneColour = coats.size() == 1 && !coats[0].takesVertexColors;
+        const bool isOneColour = !isPicture && coats.size() == 1 && !coats[0].takesVertexColors;
         const uint32_t colour = !area.isPainted ? WmfFaces::kUnpainted
                                 : isOneColour   ? coats[0].colour
                                                 : WmfFaces::kManyColours;

@@ -115,6 +115,7 @@ class ZxWmfImage2Node : public ZxWmfCommonNode {
 public:
     void paint(const WmfNode& node, WmfPage& page) override;
     bool knowsStyles() const override { return true; }
+    bool hasFaces() const override { return true; }
 
 protected:
     /// Of what the polygons show, at least.
@@ -128,6 +129,9 @@ protected:
     WmfPicture imagePixels(VYR::Graphics::ARenderNode& node, const WmfPictureFinder& find,
                            const std::vector<WmfPage::Polygon>& seen) const override;
 };
+
+/// Whether something shines through a picture, which then covers nothing.
+bool isClearPicture(const WmfNode& node);
 
 /// The painter for nodes of that class; null when they don't show in metafiles.
 std::unique_ptr<ZxWmfCommonNode> makeNodePainter(const VYR::Graphics::ARenderNode& node);

@@ -930,6 +930,35 @@ TEST_P(MetafileTest, measuredLinesShowOnTheWallOnWhichTheyLie) {
     }
 }
 
+/// The photograph of a front among level lines, seen from a little below.
+TEST_P(MetafileTest, uprightPicturesCoverOnlyWhatIsBehindThem) {
+    const double turned = 0.35;
+    const ZxGeVector3d right(std::cos(turned), std::sin(turned), 0), up(0, 0, 1), out(right.y, -right.x, 0);
+    const auto at = [=](double x, double y, double before = 0) {
+        return ZxGePoint3d() + right * x + up * y + out * before;
+    };
+    const auto level = [=](double y, double before) {
+        std::vector<ZxGePoint3d> points;
+        for (double x = 10; x <= 90; x += 10)
+            points.push_back(at(x, y, before));
+        return script::polyline(points);
+    };
+    const auto pixels = std::make_shared<Imvo::Image>(Imvo::Size{8, 8}, std::make_shared<Imvo::RgbModel>(1, 2));
+    std::memset(pixels->pixelData(), 0xFF, 8 * 8 * 4);
+    add({}, trueColor(kGreen), level(20.3, 5), level(30.3, -5));
+    addImage(db, pixels, at(5, 5), right * 90, up * 90);
+    add({}, trueColor(kRed), level(40.3, 0));
+    add(
+        {}, trueColor(kBlue), [](auto& traits, auto&) { traits.setTransparency(ZxCmTransparency(0x02000080)); },
+        script::fill(kFillAlways), script::polygon({at(20, 50), at(80, 50), at(80, 80), at(20, 80)}));
+    view->setView(at(50, 45, 100), at(50, 50), up, 100, 100, ZxGsView::kParallel);
+    draw();
+    windows::MemoryDeviceContext paper(kSize, kSize);
+    paint(page(kSize, kSize), &paper);
+    EXPECT_LT(missing(frame(), paper.pixels(), 1), 5);
+    EXPECT_LT(missing(paper.pixels(), frame(), 1), 5);
+}
+
 TEST_P(MetafileTest, slopingLinesLieAmongBodiesAfterALevelArea) {
     const auto heavy = [](uint32_t colour, ZxGePoint3d from, ZxGePoint3d to) {
         return [=](auto& traits, auto& geometry) {
