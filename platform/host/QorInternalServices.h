@@ -129,7 +129,7 @@ public:
     /// Answers the length of the reply.
     virtual uint32_t runDiagnosticCommand(GsDebugContext&, uint32_t count, const wchar_t* const* words) = 0;
     virtual uint32_t diagnosticCommandTable(const GsDebugCommandInfo*&) = 0;
-    /// Null view: true.
+    /// Null view: true. The camera is that of the last update.
     virtual bool select(ZxGsView*, ZxQorSelectionRequest&) = 0;
     virtual bool fitNodeTristrips(ZxGsNode*, ZxGeMatrix3d& box) = 0;
     virtual void setServicesValue(GsTextureCallback) = 0;

@@ -5,7 +5,9 @@
 struct ZxGiShadowParameters {
     bool shadowsOn = false;
     int32_t shadowType = 0; // 2 is area-sampled
-    uint16_t mapSize = 256; // pixels each way for all that is seen: a room on a wide ground wants 4096
+    // Pixels each way for all that is seen: a room on a wide ground wants 4096. Without a graphics card that takes
+    // seconds for each light, also after edits.
+    uint16_t mapSize = 256;
     uint8_t softness = 1;
     uint16_t samples = 16;
     bool shapeVisible = false;

@@ -27,7 +27,7 @@ void GsFastEndInteractivity(ZxGsView* view);
 
 /// Colours are three bytes: red, green, blue.
 void GsTorvGetLightParameters(ZxGsView* view, uint64_t, uint64_t, uint8_t* color);
-/// Faces are dimmed where the visual style shows materials, as in kRendered; lines stay as they are.
+/// Faces are dimmed where the visual style shows materials, as in kRendered; lines and pictures stay as they are.
 void GsTorvSetDimmingEnable(ZxGsView* view, bool on);
 void GsTorvSetDimmingMaterial(const uint8_t* color, float transparency);
 /// Drawables that aren't dimmed; null: none is left out. Until a model is given a list nothing of it is dimmed.
