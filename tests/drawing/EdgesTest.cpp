@@ -251,7 +251,8 @@ TEST_P(Edges, neitherShowThroughPlatesNorSinkIntoFloors) {
     meetings.setTrait(Style::kSilhouetteWidth, 6);
     view->setVisualStyle(meetings);
     draw();
-    EXPECT_LE(std::ranges::count(frame(), 0xFF000000 | kBlue), 3) << "the outline covers where the body meets the floor";
+    EXPECT_LE(std::ranges::count(frame(), 0xFF000000 | kBlue), 3)
+        << "the outline covers where the body meets the floor";
 }
 
 /// What is made of a body serves all inserts that look like it.

@@ -710,8 +710,9 @@ TEST_P(Lines, longLinesHaveTheirDashesAndNoneThatNobodySees) {
 TEST_P(Lines, wideDashesNeverVanish) {
     ZxDbPolyline band;
     band.vertices = {{{-5000, 50}, 0, 1, 1}, {{5000, 50}, 0, 1, 1}};
-    DrawingFixture::add({}, [=](auto&, auto& geometry) { geometry.pline(band); })
-        ->setLinetypeId(db.addLinetype(L"FINE", {1, -1})->objectId());
+    DrawingFixture::add({}, [=](auto&, auto& geometry) {
+        geometry.pline(band);
+    })->setLinetypeId(db.addLinetype(L"FINE", {1, -1})->objectId());
     for (const double pixel : {2.0, 3.1, 4.45}) {
         const double size = kSize * pixel;
         view->setView({50, 50.01, 100}, {50, 50.01, 0}, {0, 1, 0}, size, size, ZxGsView::kParallel);
