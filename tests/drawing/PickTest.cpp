@@ -616,6 +616,43 @@ TEST_P(Pick, areasInOnePlaneCoverEachOtherFromEverySide) {
         }
 }
 
+/// Files round the corners of a wall and of what is painted on it, each for itself. What is exact lies where it says.
+TEST_P(Pick, whatLiesOnATurnedWallShowsThoughCornersAreRounded) {
+    struct Case {
+        double behind, rounded;
+    };
+    for (const int degrees : {10, 25, 50})
+        for (const Case& c : {Case{0, 0.01}, Case{0.1, 0.01}, Case{0.02, 1e-9}}) {
+            const double angle = degrees * std::numbers::pi / 180;
+            const ZxGeVector3d right(std::cos(angle), std::sin(angle), 0), back(-right.y, right.x, 0);
+            const auto at = [=](double x, double z, double far = 0) {
+                const ZxGePoint3d exact = ZxGePoint3d(3.21, 7.65, z) + right * x + back * far;
+                return ZxGePoint3d(std::round(exact.x / c.rounded) * c.rounded,
+                                   std::round(exact.y / c.rounded) * c.rounded, z);
+            };
+            const auto area = [&](double from, double to, double low, double high, double far) {
+                return script::polygon({at(from, low, far), at(to, low, far), at(to, high, far), at(from, high, far)});
+            };
+            Entity* const wall = add({}, trueColor(kRed), script::fill(kFillAlways), area(0, 100, 0, 100, 0));
+            Entity* const window = add({}, trueColor(kBlue), script::fill(kFillAlways), area(30, 70, 30, 70, c.behind));
+            Entity* const post =
+                add({}, trueColor(0xFFFF00), script::fill(kFillAlways), area(80, 81, 10, 90, c.behind));
+            Entity* const sill = add({}, trueColor(kGreen), script::line(at(30, 40.5), at(70, 40.5)));
+            view->setView(at(50, 50) - back * 200, at(50, 50), {0, 0, 1}, kSize, kSize, ZxGsView::kParallel);
+            draw();
+            const std::vector<uint32_t> picture = frame();
+            const auto count = [&](uint32_t color) {
+                return std::ranges::count_if(picture, [=](uint32_t c) { return (c & 0xFFFFFF) == color; });
+            };
+            EXPECT_NEAR(count(kBlue), c.behind > 0 ? 0 : 39 * 40, c.behind > 0 ? 0 : 90) << degrees;
+            EXPECT_EQ(count(0xFFFF00), c.behind > 0 ? 0 : 80) << degrees;
+            EXPECT_NEAR(count(kGreen), 40, 2) << degrees;
+            EXPECT_EQ(entities(point(50, 50, true)).at(0), (c.behind > 0 ? wall : window)->objectId()) << degrees;
+            for (const Entity* entity : {wall, window, post, sill})
+                db.erase(entity->objectId());
+        }
+}
+
 TEST_P(Pick, areasAreFilledAndFoundWhereFacesAreHidden) {
     ZxGiVisualStyle edgesOnly(8);
     edgesOnly.setTrait(Style::kFaces, Style::kNoFaces);

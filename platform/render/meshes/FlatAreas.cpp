@@ -82,6 +82,27 @@ bool FlatAreas::DoMeet(const SBox3& a, const SBox3& b) {
            b.mMin.x <= a.mMax.x && b.mMin.y <= a.mMax.y && b.mMin.z <= a.mMax.z;
 }
 
+double FlatAreas::Lean(const FlatPlace& area, const FlatPlace& thing) {
+    if (!(thing.way == double3()))
+        return thing.size / 2 * std::abs(Dot(area.normal, thing.way));
+    const double3 turn = area.normal - thing.normal * Dot(area.normal, thing.normal);
+    return (std::abs(turn.x) * thing.box.x + std::abs(turn.y) * thing.box.y + std::abs(turn.z) * thing.box.z) / 2;
+}
+
+bool FlatAreas::IsTurned(const FlatPlace& area, const FlatPlace& thing) {
+    return Lean(area, thing) > thing.rounded + thing.moved;
+}
+
+double FlatAreas::Away(const FlatPlace& area, const FlatPlace& thing) {
+    return std::abs(Dot(area.normal, thing.middle - area.middle));
+}
+
+bool FlatAreas::LiesOn(const FlatPlace& area, const FlatPlace& thing) {
+    constexpr double kRounded = 1.0 / 5000; // two millimetres for a wall of ten metres
+    const double room = kRounded * area.size - Away(area, thing);
+    return room >= 0 && Lean(area, thing) <= room;
+}
+
 bool FlatAreas::LiesIn(const FlatPlace& area, const FlatPlace& line) {
     return std::abs(Dot(area.normal, line.way)) * line.size < 4 * kFlat * line.size + 2 * line.moved &&
            std::abs(Dot(area.normal, line.middle - area.middle)) <

@@ -25,8 +25,8 @@ public:
     // Whether any isn't level: else nobody has to ask which one a line lies on.
     bool HaveSlopes() const { return mSlopeCount > 0; }
 
-    // Calls f(place) for each area that is seen, that the straight line may touch and in whose plane it lies, also in
-    // the world.
+    // Calls f(place, whether it does so exactly) for each area that is seen, that the straight line may touch and
+    // in whose plane it lies but for the rounding of files, also in the world.
     template <class F>
     void Below(const FlatPlace& line, F f) {
         const double3 half = line.way * (line.size / 2);
@@ -34,11 +34,26 @@ public:
         box.IncludePoint(line.middle - half);
         box.IncludePoint(line.middle + half);
         Any(Wider(box, kFlat * line.size + line.moved), true, [&](const Area& area) {
-            if (LiesIn(area.place, line) && IsDrawn(*area.node))
-                f(area.place);
+            const bool isIn = LiesIn(area.place, line);
+            if ((isIn || (IsTurned(area.place, line) && LiesOn(area.place, line))) && IsDrawn(*area.node))
+                f(area.place, isIn);
             return false;
         });
     }
+    // Calls f(place, whether it does so exactly) for each larger area that is seen and on which the middle of the thing
+    // lies but for the rounding of files, until it answers true.
+    template <class F>
+    void Under(const FlatPlace& thing, F f) {
+        Any({thing.middle, thing.middle}, true, [&](const Area& area) {
+            return area.place.size > thing.size && LiesOn(area.place, thing) && IsDrawn(*area.node) &&
+                   f(area.place,
+                     Away(area.place, thing) + Lean(area.place, thing) <= area.place.rounded + thing.rounded);
+        });
+    }
+    // How much farther from the area's plane one end of the thing is than its middle.
+    static double Lean(const FlatPlace& area, const FlatPlace& thing);
+    // Rounding turns things: what is parallel to an area, but not in its plane, lies where it says.
+    static bool IsTurned(const FlatPlace& area, const FlatPlace& thing);
     // Calls f(place) for each that is seen and meets the box, until it answers true.
     template <class F>
     void In(const SBox3& box, F f) {
@@ -89,6 +104,9 @@ private:
     }
     static bool DoMeet(const SBox3& a, const SBox3& b);
     static bool LiesIn(const FlatPlace& area, const FlatPlace& line);
+    static bool LiesOn(const FlatPlace& area, const FlatPlace& thing);
+    // How far the middle of the thing lies from the area's plane.
+    static double Away(const FlatPlace& area, const FlatPlace& thing);
     static bool IsDrawn(Graphics::ARenderNode& node);
     int Add(const Area& area);
     void Build();

@@ -38,6 +38,14 @@ bool FlatPlace::Holds(const double3& point) const {
     return std::abs(Dot(normal, point - middle)) <= 4 * kFlat * size + Rounded(normal, point);
 }
 
+double3 FlatPlace::BoxIn(const Matrix4<double>& space) const {
+    double3 sides;
+    for (int axis = 0; axis < 3; ++axis)
+        for (int own = 0; own < 3; ++own)
+            sides[axis] += std::abs(space.m[own][axis]) * box[own];
+    return sides;
+}
+
 FlatPlace FlatPlace::In(const Matrix4<double>& space) const {
     // Two ways in the plane, at right angles where it is level.
     const double3 along = Normalize(Cross(std::abs(normal.x) < 0.7 ? double3(1, 0, 0) : double3(0, 1, 0), normal));
@@ -49,7 +57,8 @@ FlatPlace FlatPlace::In(const Matrix4<double>& space) const {
             scale * size,
             scale * rounded,
             Normalize(ahead),
-            scale * moved};
+            scale * moved,
+            BoxIn(space)};
 }
 
 std::optional<FlatPlace> FlatPlace::Of(const SBox3& box, std::uint32_t count,
@@ -59,7 +68,7 @@ std::optional<FlatPlace> FlatPlace::Of(const SBox3& box, std::uint32_t count,
     if (!(flat >= 0))
         return std::nullopt;
     const auto found = [&](const double3& normal, double distance, double away) {
-        FlatPlace place{normal, (box.mMin + box.mMax) * 0.5, Length(size), 0, {}};
+        FlatPlace place{normal, (box.mMin + box.mMax) * 0.5, Length(size), 0, {}, 0, size};
         place.middle = place.middle - normal * (Dot(normal, place.middle) - distance);
         double3 farthest;
         for (int axis = 0; axis < 3; ++axis)

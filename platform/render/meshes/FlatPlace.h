@@ -17,6 +17,7 @@ struct FlatPlace {
     double rounded = 0;     // how far its points may lie out of the plane, if only by single precision
     double3 way;            // of a single straight line, which lies in other planes as well
     double moved = 0;       // how far single precision moves the ends of that line
+    double3 box{};          // the sides of the box around it
 
     // A point or a straight line lies in many planes; that of the plan is the one that counts until FlatAreas know
     // more.
@@ -30,6 +31,7 @@ struct FlatPlace {
     static std::vector<double3> OuterPoints(std::uint32_t count, const std::function<double3(std::uint32_t)>& pointAt);
     // The same in the space that the matrix leads to.
     FlatPlace In(const Matrix4<double>& space) const;
+    double3 BoxIn(const Matrix4<double>& space) const;
     // The point is in single precision.
     bool Holds(const double3& point) const;
 };

@@ -85,11 +85,15 @@ std::vector<double3> SeenPlanes::Placed(std::vector<double3> points, const Matri
     return points;
 }
 
+double3 SeenPlanes::LiftAt(const double3& point) const {
+    const double4 back = mBack.Transform(mToClip.Transform(double4(point, 1)));
+    return point - double3(back.x, back.y, back.z) * (1 / back.w);
+}
+
 SBox3 SeenPlanes::Around(const std::vector<double3>& points) const {
     SBox3 box;
     for (const double3& point : points) {
-        const double4 back = mBack.Transform(mToClip.Transform(double4(point, 1)));
-        const double3 lift = point - double3(back.x, back.y, back.z) * (1 / back.w);
+        const double3 lift = LiftAt(point);
         box.IncludePoint(point - lift);
         box.IncludePoint(point + lift);
     }
@@ -201,11 +205,15 @@ int SeenPlanes::Before(int plane) {
 int SeenPlanes::FindBelow(const FlatPlace& line, bool isHeavy) {
     int found = -1;
     const double sign = isHeavy && IsPlan() ? -1 : 1;
-    bool areSeveral = false;
+    bool areSeveral = false, isExact = false;
     const auto steepness = [&](int plane) { return sign * (std::abs(Depth(plane).x) + std::abs(Depth(plane).y)); };
     for (const auto& areas : mAreas)
-        areas->Below(line, [&](const FlatPlace& area) {
-            const int plane = Find(area.normal, area.middle, area.size, area.rounded);
+        areas->Below(line, [&](const FlatPlace& area, bool isIn) {
+            if (isExact && !isIn)
+                return;
+            if (isIn && !std::exchange(isExact, true))
+                found = -1; // the others don't count
+            const int plane = FindOn(area);
             if (plane == found || !HasDepth(plane))
                 return;
             areSeveral = found >= 0;
@@ -223,8 +231,30 @@ int SeenPlanes::Find(const FlatPlace& place, const Matrix4<double>& world, bool 
     }
     if (!mTurned.IsFor(place.normal, world))
         mTurned = Turned(place.normal, world);
-    return Find(mTurned.normal, world.TransformPoint(place.middle), mTurned.scale * place.size,
-                mTurned.scale * place.rounded);
+    const double3 middle = world.TransformPoint(place.middle);
+    const double size = mTurned.scale * place.size, rounded = mTurned.scale * place.rounded;
+    return FlatAreas::IsSlope(mTurned.normal)
+               ? FindOn({mTurned.normal, middle, size, rounded, {}, 0, place.BoxIn(world)})
+               : Find(mTurned.normal, middle, size, rounded);
+}
+
+int SeenPlanes::FindOn(const FlatPlace& thing) {
+    const FlatPlace* ground = nullptr; // that which hides most of it, or one in whose plane it lies exactly
+    double hidden = 0;                 // what lies wholly before all stays there
+    bool isTurned = false;
+    for (const auto& areas : mAllAreas)
+        areas->Under(thing, [&](const FlatPlace& area, bool isIn) {
+            isTurned = isTurned || isIn || FlatAreas::IsTurned(area, thing);
+            const double away = Dot(area.normal, area.middle - thing.middle);
+            const double behind = Dot(area.normal, LiftAt(thing.middle)) < 0 ? -away : away;
+            if (const double end = behind + FlatAreas::Lean(area, thing); isIn || end > hidden) {
+                ground = &area;
+                hidden = isIn ? std::numeric_limits<double>::max() : end;
+            }
+            return isIn;
+        });
+    // The area may lie on a larger one.
+    return ground && isTurned ? FindOn(*ground) : Find(thing.normal, thing.middle, thing.size, thing.rounded);
 }
 
 SeenPlanes::Turned::Turned(const double3& own, const Matrix4<double>& world) : own(own) {
@@ -257,8 +287,11 @@ int SeenPlanes::Find(const double3& normal, const double3& place, double size, d
     // What is long and low leans over by more.
     const double turn = std::clamp(16 * same / std::max(size, 1e-300), 1e-9, 1e-4);
     Direction* known = nullptr;
-    for (const double3& side : {normal, normal * -1.0}) {
+    const double3 up = KeyOf(normal) < 0 ? normal * -1.0 : normal; // as all are kept: few need two searches
+    for (const double3& side : {up, up * -1.0}) {
         const double key = KeyOf(side);
+        if (key < -turn)
+            break;
         for (auto at = mDirections.lower_bound(key - turn); at != mDirections.end() && at->first <= key + turn; ++at) {
             Direction& direction = at->second;
             if (Length(direction.normal - side) > turn)
@@ -274,7 +307,7 @@ int SeenPlanes::Find(const double3& normal, const double3& place, double size, d
         }
     }
     if (!known)
-        known = &mDirections.emplace(KeyOf(normal), Direction{normal, {}})->second;
+        known = &mDirections.emplace(KeyOf(up), Direction{up, {}})->second;
     mLatest = known;
     mLatestNormal = normal;
     const double distance = Dot(known->normal, place);

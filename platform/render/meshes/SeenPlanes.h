@@ -28,9 +28,11 @@ public:
     // as measured areas are, lies in that of a flat area that would hide it otherwise, although it lies on the area or
     // just before it.
     int Find(const SimpleMesh& mesh, const Matrix4<double>& world, bool isHeavy = false);
-    // That of something flat. A straight line lies in the plane of the area on which it lies, whichever is drawn first;
-    // on those of several planes it lies before the one that is seen best. A heavy one in a plan lies before the
-    // steepest, which rises beside it.
+    // That of something flat. Files round corners, each for itself, which turns all planes a little that aren't level:
+    // what lies on a larger area but for that lies in its plane, unless it is parallel to it or wholly before it. A
+    // straight line lies in the plane of the area on which it lies, whichever is drawn first; on those of several
+    // planes it lies before the one that is seen best. A heavy one in a plan lies before the steepest, which rises
+    // beside it.
     int Find(const FlatPlace& place, const Matrix4<double>& world, bool isHeavy = false);
     // Of a world that is about to be drawn.
     void AddAreas(const std::shared_ptr<FlatAreas>& areas);
@@ -110,9 +112,13 @@ private:
     int Before(int plane);
     // How far behind the plane a point is drawn, in multiples of the lift: 1 where it lies in the plane.
     double Behind(const double3& point, int plane) const;
+    // That of something placed in the world, or of the area on which it lies.
+    int FindOn(const FlatPlace& thing);
     // Of the areas on which something nearly flat lies.
     int FindBefore(const SimpleMesh& mesh, const Matrix4<double>& world);
     static std::vector<double3> Placed(std::vector<double3> points, const Matrix4<double>& world);
+    // How far before its place something flat is drawn there, towards the eye.
+    double3 LiftAt(const double3& point) const;
     // With the room in which flat things may be drawn.
     SBox3 Around(const std::vector<double3>& points) const;
     // Of the areas on which a straight line lies.
