@@ -23,7 +23,8 @@ struct ZxQorSelectionRequest {
     const ZxArray<ZxGsDrawableLink>* path = nullptr;
     int32_t worldKind = 0; // 1: transient worlds, else the main ones
     /// 1: one hit for each thing, the nearest first, or one for each of its markers, as segments of polylines have
-    /// them; what lies under the cursor is the first one with flag 0. 0: a hit for each piece that was drawn, in the
+    /// them. In a rectangle of a few pixels around the cursor what shows in its middle comes before its neighbours, and
+    /// lines before areas: the first one with flag 0 is what is clicked. 0: a hit for each piece that was drawn, in the
     /// order of drawing. Modes that want all inside mean the whole thing with 1, and with 0 all that was drawn with one
     /// marker.
     uint8_t singleHit = 0;

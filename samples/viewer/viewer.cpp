@@ -154,7 +154,7 @@ public:
         const int32_t box[] = {x - kReach, y - kReach, x + kReach, y + kReach};
         std::copy(std::begin(box), std::end(box), request.rect);
         request.mode = 1;      // touching
-        request.singleHit = 1; // one hit for each thing, the nearest first
+        request.singleHit = 1; // one hit for each thing, the one under the cursor first
         request.context = &path;
         request.hit = [](void* found, ZxQorSelectionData* data, GsSelectionHit* hit) {
             if (hit->flag) // was looked at, and isn't there

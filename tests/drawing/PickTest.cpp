@@ -119,6 +119,66 @@ TEST_P(Pick, whatIsClickedComesBeforeItsNeighbours) {
     }
 }
 
+TEST_P(Pick, whatIsClickedComesBeforeWhatIsNearerToTheEye) {
+    const auto box = [&](double x, double z) {
+        return add({},
+                   [=](auto&, auto& geometry) {
+                       geometry.box({x, 10, z}, {20, 0, 0}, {0, 30, 0}, {0, 0, 5});
+                   })
+            ->objectId();
+    };
+    const auto dot = [&](double x) {
+        return add({},
+                   [=](auto&, auto& geometry) {
+                       const ZxGePoint3d place(x, 85.5, 0);
+                       geometry.polypoint(1, &place, nullptr, nullptr);
+                   })
+            ->objectId();
+    };
+    const ZxDbObjectId low = box(10, 0), high = box(30, 20);
+    add({}, script::line({49.5, 12, 0}, {49.5, 18, 0})); // hidden
+    const ZxDbObjectId dots[]{dot(50.5), dot(52.5)};
+    const ZxDbObjectId first = add({}, script::line({10, 70.5, 0}, {90, 70.5, 0}))->objectId();
+    const ZxDbObjectId second = add({}, script::line({10, 72.5, 9}, {90, 72.5, 9}))->objectId();
+    const ZxDbObjectId floor = add({}, DrawingFixture::rectangle(60, 10, 90, 50))->objectId();
+    const ZxDbObjectId onFloor = add({}, script::line({75.5, 10, 0}, {75.5, 50, 0}))->objectId();
+    const auto clicked = [&](int x, int y) { return entities(rectangle(kCrossing, x - 3, y - 3, x + 3, y + 3, true)); };
+    for (const Style::EdgeLook edges : {Style::kNoEdges, Style::kFacetEdges}) {
+        Style style(Style::kRendered);
+        style.setTrait(Style::kEdges, edges);
+        view->setVisualStyle(style);
+        draw();
+        EXPECT_THAT(clicked(28, 25), ElementsAre(low, high)) << edges;
+        EXPECT_THAT(clicked(31, 25), ElementsAre(high, low)) << edges;
+        EXPECT_THAT(clicked(50, 70), ElementsAre(first, second)) << edges;
+        EXPECT_THAT(clicked(50, 72), ElementsAre(second, first)) << edges;
+        EXPECT_THAT(clicked(50, 85), ElementsAre(dots[0], dots[1])) << edges;
+        EXPECT_THAT(clicked(52, 85), ElementsAre(dots[1], dots[0])) << edges;
+        EXPECT_THAT(clicked(73, 30), ElementsAre(onFloor, floor)) << edges; // within reach
+        EXPECT_EQ(clicked(52, 15)[0], high) << edges;
+        EXPECT_THAT(entities(rectangle(kCrossing, 11, 11, 45, 35, true)), ElementsAre(high, low)) << edges;
+    }
+}
+
+TEST_P(Pick, whatIsClickedComesBeforeWhatIsInIt) {
+    const auto box = [&](double inner, double z, double height) {
+        return add({},
+                   [=](auto&, auto& geometry) {
+                       geometry.box({10 + inner, 20 + inner, z}, {80 - 2 * inner, 0, 0}, {0, 40 - 2 * inner, 0},
+                                    {0, 0, height});
+                   })
+            ->objectId();
+    };
+    const ZxDbObjectId slab = box(0, 0, 16);
+    add({}, script::line({10, 90, 0}, {90, 90, 0}));
+    box(2, 6, 3);
+    view->setVisualStyle(Style(Style::kRendered));
+    view->setView({50, -400, 400}, {50, 50, 0}, {0, 1, 0}, kSize, kSize, ZxGsView::kParallel);
+    draw();
+    for (int y = 32; y < 62; y += 3) // from its side to its top
+        EXPECT_EQ(entities(rectangle(kCrossing, 27, y - 3, 33, y + 3, true))[0], slab) << y;
+}
+
 TEST_P(Pick, partsAnswerTheirMarkers) {
     const ZxDbObjectId dashes = db.addLinetype(L"Dashes", {6, -3})->objectId();
     const auto polyline = [](auto&, auto& geometry) { // its segments have their own

@@ -362,6 +362,7 @@ public:
         if (mShape.size() < 2)
             return false;
         const float4 wa = Window(mShape[0]), wb = Window(mShape[1]);
+        mIsBeside = mSelection.Faces && Distance(wa, wb) > mReach + 0.5f;
         place = mShape[0].place;
         if (mMesh.Borders() && mReach > 0)
             return HeavyLine(wa, wb, cutEnds, place);
@@ -381,13 +382,15 @@ public:
     bool Dot(const Corner& a) {
         mShape = {a};
         Cut(false);
-        return !mShape.empty() && mRegion.TestVertexIn(Window(a), mSelection, mState);
+        const float4 at = Window(a);
+        mIsBeside = mSelection.Faces && Distance(at, at) > std::numbers::sqrt2_v<float> / 2; // of a pixel
+        return !mShape.empty() && mRegion.TestVertexIn(at, mSelection, mState);
     }
 
     // True when the walk goes on.
     bool Report(std::uint32_t type, std::uint32_t index, std::uint32_t facet, const double3& place,
                 bool isCutAway = false) {
-        if (mWantsTop && type != Graphics::NotHit && !MayComeFirst(type, place))
+        if (mWantsTop && type != Graphics::NotHit && !MayComeFirst(place))
             return true;
         const AutoPtr<IIntersection> hit = mHits.NewIntersection(mState.RenderNode());
         if (!hit)
@@ -402,8 +405,7 @@ public:
         hit->IsCutAway(isCutAway);
         const bool isBody = type == Graphics::Facet && !mMesh.Plane() && PlaneOfMesh() < 0;
         hit->Plane(isBody ? PlaneOfFace() : PlaneOfMesh(), isBody);
-        const bool isBeside = type == Graphics::Facet && mIsBeside;
-        hit->IsBeside(isBeside);
+        hit->IsBeside(mIsBeside);
         hit->Geometry(&mMesh);
         mReported = true;
         bool stop;
@@ -416,7 +418,7 @@ public:
         }
         if (stop)
             mContext.Abort(true);
-        return !mContext.Abort() && (!mFirstHitIsTop || isBeside);
+        return !mContext.Abort() && (!mFirstHitIsTop || mIsBeside);
     }
 
     // Whether no more than one answer is wanted of an item.
@@ -459,7 +461,8 @@ public:
         for (std::uint32_t i = last; i-- > item.first;) {
             if (!test(i, place) || (Depth(place) >= depth && (mIsBeside || !isBeside)))
                 continue;
-            depth = std::min(depth, Depth(place));
+            // A click wants the nearest under the cursor, though what is beside it may be nearer still.
+            depth = mSelection.Faces && isBeside ? Depth(place) : std::min(depth, Depth(place));
             isBeside = mIsBeside;
             if (!report(i, place) || (IsLevel(item.box) && !isBeside))
                 return;
@@ -508,7 +511,7 @@ public:
             return true; // decided by the pieces before
         double3 place;
         const bool hit = test(place);
-        const First own{type, index, facet, mPart, place, type == Graphics::Facet && mIsBeside};
+        const First own{type, index, facet, mPart, place, mIsBeside};
         const bool isKnownCut = !mCutAway.empty() && mCutAway.back().index == index;
         if (mShape.empty()) { // nothing of it can be seen: it doesn't count
             if (mSelection.Kind == 1 && !Whole() && mTested == 0 && !isKnownCut)
@@ -576,6 +579,15 @@ private:
     }
     bool TouchesBeside(const float4& a, const float4& b, int cutEnds, float& u) {
         return mReach > 0 && TouchesPart(OutlineOf(a, b, cutEnds), a, b, u);
+    }
+
+    // Of the line from the region's middle.
+    float Distance(const float4& a, const float4& b) const {
+        const float2 way(b.x - a.x, b.y - a.y), middle = mMiddle - float2(a.x, a.y);
+        const float size = VYR::Objects::Dot(way, way);
+        const float2 beside =
+            middle - way * (size > 0 ? std::clamp(VYR::Objects::Dot(middle, way) / size, 0.f, 1.f) : 0);
+        return std::sqrt(VYR::Objects::Dot(beside, beside));
     }
 
     // One that boundaries cut where it is seen.
@@ -653,10 +665,10 @@ private:
     }
     // Of what is one thing nobody hears more than the first: that is the nearest part, or the nearest of those that
     // aren't just beside.
-    bool MayComeFirst(std::uint32_t type, const double3& place) {
+    bool MayComeFirst(const double3& place) {
         const double depth = Depth(place);
         bool isNearest = false;
-        for (const bool beside : {type == Graphics::Facet && mIsBeside, true})
+        for (const bool beside : {mIsBeside, true})
             if (depth < mNearest[beside]) {
                 mNearest[beside] = depth;
                 isNearest = true;
@@ -784,7 +796,7 @@ private:
     bool mReported = false;
     bool mAllInside = false;                        // for picks of the inside, when they want one answer for all
     bool mFirstHitIsTop = false;                    // no other is wanted
-    bool mIsBeside = false;                         // of the face that was tested last
+    bool mIsBeside = false;                         // of what was tested last
     bool mWantsTop = false;                         // of all parts
     std::array<double, 2> mNearest{kNever, kNever}; // of the parts reported that aren't just beside, and of all
 };
@@ -969,7 +981,7 @@ bool SimpleMesh::CollectVertices(ADrawContext& context, SelectionContext& select
             if (vertex >= mesh.VertexCount() || !picker.Wants(mesh.Position(vertex)) || seen[vertex])
                 continue;
             seen[vertex] = true;
-            if (!picker.Next(Graphics::Vertex, vertex, Original(vertex), 0,
+            if (!picker.Next(Graphics::Vertex, vertex, Original(vertex), Graphics::MeshEdges::kNone,
                              [&](double3& place) { return dot(vertex, place); }))
                 return;
         }

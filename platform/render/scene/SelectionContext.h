@@ -61,7 +61,7 @@ public:
     bool IsBody() const { return mBody; }
     // Told by picks of the inside after the parts of the same mesh that can be seen: for who counts whether all are in.
     bool IsCutAway() const { return mCutAway; }
-    // A face that the region only touches: its middle lies on something else.
+    // The region only touches it: its middle lies on something else. Lines tell it in clicks alone.
     bool IsBeside() const { return mBeside; }
 
     void Index(std::uint32_t index) { mIndex = index; }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 #include <tuple>
 
 #include "render/meshes/MeshEdges.h"
@@ -12,8 +13,15 @@
 
 namespace VYR::Graphics {
 
+// Edges are part of their body.
+static bool IsLine(const IIntersection& hit) {
+    return !(hit.HitType() & Facet) && hit.FacetIndex() == MeshEdges::kNone;
+}
+
 void HitOrder::Sort(IIntersectionList& hits, const std::vector<double3>& seen) {
     mPlaces.clear();
+    if (mSelection.Faces)
+        PutEdgesToTheirFaces(hits);
     for (int i = 0; i < hits.Count(); ++i)
         mPlaces.push_back(PlaceOf(*hits.Item(i), seen[static_cast<std::size_t>(i)]));
     ShareDepthsOfPlanes();
@@ -26,9 +34,22 @@ void HitOrder::Sort(IIntersectionList& hits, const std::vector<double3>& seen) {
     PutLinesBeforeTheirFaces();
     PutClickedBeforeNeighbours();
     PutThingsAroundBodies();
+    if (mSelection.Faces)
+        PutClickedFirst();
     hits.Clear();
     for (const Place& place : mPlaces)
         hits.Add(place.Hit.Get());
+}
+
+/// Who clicks on a body means its edges within reach, too, and who clicks beside it doesn't.
+void HitOrder::PutEdgesToTheirFaces(IIntersectionList& hits) const {
+    std::set<const ARenderNode*> clicked;
+    for (int i = 0; i < hits.Count(); ++i)
+        if (const IIntersection& hit = *hits.Item(i); (hit.HitType() & Facet) && !hit.IsBeside())
+            clicked.insert(hit.HitNode());
+    for (int i = 0; i < hits.Count(); ++i)
+        if (IIntersection& hit = *hits.Item(i); (hit.HitType() & Edge) && clicked.contains(hit.HitNode()))
+            hit.IsBeside(false);
 }
 
 HitOrder::Place HitOrder::PlaceOf(IIntersection& hit, double3 at) const {
@@ -60,7 +81,7 @@ HitOrder::Place HitOrder::PlaceOf(IIntersection& hit, double3 at) const {
             .Plane = plane,
             .IsBelow = plane == hit.Plane(),
             .IsBody = hit.IsBody(),
-            .IsBeside = hit.IsBeside(),
+            .IsBeside = hit.IsBeside() && (hit.HitType() & Facet),
             .Order = node ? ASpatialCell::Order(*node) : 0,
             .Item = mesh && !mesh->Items().empty() ? hit.Index() : 0,
             .Seen = at,
@@ -134,6 +155,7 @@ void HitOrder::PutThingsAroundBodies() {
         const auto place = std::ranges::find(mPlaces, thing.Hit, &Place::Hit);
         const auto isBody = [&](const Place& other) { return other.IsBody && other.Layer == thing.Layer; };
         if (isHidden) {
+            place->IsBeside = thing.Hit->IsBeside(); // nobody means a line within reach that isn't seen there
             const auto last =
                 std::find_if(mPlaces.rbegin(), std::make_reverse_iterator(place),
                              [&](const Place& other) { return isBody(other) && covering.Hide(other.Hit.Get()); });
@@ -145,6 +167,16 @@ void HitOrder::PutThingsAroundBodies() {
             std::rotate(body, place, place + 1);
         }
     }
+}
+
+/// Neighbours of what is clicked come last, however near to the eye they are. Lines are clicked within reach, and those
+/// under the cursor come before others, if no face lies between.
+void HitOrder::PutClickedFirst() {
+    std::stable_partition(mPlaces.begin(), mPlaces.end(), [](const Place& place) {
+        return !place.IsBeside && (!place.Hit->IsBeside() || IsLine(*place.Hit));
+    });
+    const auto end = std::ranges::find_if(mPlaces, [](const Place& place) { return !IsLine(*place.Hit); });
+    std::stable_partition(mPlaces.begin(), end, [](const Place& place) { return !place.Hit->IsBeside(); });
 }
 
 } // namespace VYR::Graphics

@@ -25,7 +25,7 @@ private:
         int Plane;
         bool IsBelow; ///< false: a line on several planes, before all that lie there
         bool IsBody;
-        bool IsBeside;
+        bool IsBeside; ///< a face, or what can't be seen within reach
         double Order;
         std::uint32_t Item; ///< of a mesh that holds several
         double3 Seen;       ///< x, y and depth
@@ -33,12 +33,14 @@ private:
         AutoPtr<IIntersection> Hit;
     };
 
+    void PutEdgesToTheirFaces(IIntersectionList& hits) const;
     Place PlaceOf(IIntersection& hit, double3 seen) const;
     bool LiesOn(const Place& place, const Place& face) const;
     void ShareDepthsOfPlanes();
     void PutLinesBeforeTheirFaces();
     void PutClickedBeforeNeighbours();
     void PutThingsAroundBodies();
+    void PutClickedFirst();
 
     const ARegion& mRegion;
     const SelectionContext& mSelection;
