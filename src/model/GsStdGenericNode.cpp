@@ -222,10 +222,22 @@ void GsStdGenericNode::mergeBrokenShapes(GsViewState& view) {
         if (isSplit && run.empty()) { // nobody has told it that it draws the others
             static_cast<GsStdGenericNode*>(part->entity)->takeNewStamp();
             view.walk().mustRepeat = true;
+            redrawOtherPlaces(view);
         }
         run.push_back(*part);
     }
     merge();
+}
+
+void GsStdGenericNode::redrawOtherPlaces(GsViewState& view) {
+    const GsNodeInstance* place = view.traits().currentInstance();
+    const GsNode& block = *(place->node() == this ? place->parent() : place)->node();
+    for (const GsNodeInstance* shown : block.instances())
+        if (GsModel* model = toGsModel(shown->model()); shown->view() != &view || model != view.walk().model) {
+            auto* const other = static_cast<GsModelObserver*>(shown->view());
+            other->noteRegenerated(block, *model);
+            other->setInvalid(true); // until its next walk picks miss them
+        }
 }
 
 void GsStdGenericNode::drawInPlaceOf(GsViewState& view) {
@@ -670,10 +682,7 @@ void GsStdGenericNode::drawWorldChildren(GsViewState& view, bool areHeldBack) {
     GsPtr<GsMergedShapes> merged(mergedShapes());
     if (merged && (waitsForHostsDashes(view) || !findLooks(*merged, view))) {
         splitMergedShapes();
-        // Other views showed them by these shapes, and other models in this one.
-        for (const GsNodeInstance* shown : instances())
-            if (GsModel* model = toGsModel(shown->model()); shown->view() != &view || model != view.walk().model)
-                static_cast<GsModelObserver*>(shown->view())->noteRegenerated(*this, *model);
+        redrawOtherPlaces(view);
         merged = nullptr;
     }
     if (GsNodeConsolidation* siblings = view.walk().siblings;

@@ -118,6 +118,9 @@ private:
     void mergeBrokenShapes(GsViewState& view);
     /// It and all that are drawn with it go their own ways until they are merged anew.
     void splitMergedShapes();
+    /// Others draw what was merged from here on. The block's other places, in other views and models, have to look
+    /// through all of it: a change that they know of tells them of one entity only.
+    void redrawOtherPlaces(GsViewState& view);
     /// Tells merged lines how they look here. False when one mesh can't show them all any more.
     bool findLooks(GsMergedShapes& lines, GsViewState& view);
     bool isDrawnByAnother() { return &shownBy() != this; }

@@ -158,8 +158,42 @@ TEST_P(MergedLines, stayInOneWindowWhenAnotherDrawsThemSingly) {
     hidden.setTrait(Style::kEdges, Style::kFacetEdges);
     other.view->setVisualStyle(hidden);
     other.draw();
+    EXPECT_EQ(entities(point(place(1) + 5, 50)).size(), 1u);
     draw();
     EXPECT_EQ(frame(), before);
+}
+
+/// The other window is the first to follow an edit, and no longer draws the rest as one.
+TEST_P(MergedLines, stayInAWindowThatFollowsAnEditLater) {
+    std::vector<uint32_t> colors;
+    for (int i = 0; i < kLines; ++i) {
+        colors.push_back(i % 2 ? kRed : kGreen);
+        lines.push_back(add({}, trueColor(colors.back()), upright(place(i))));
+    }
+    draw();
+    OtherWindow other(kernel, db, model);
+    Style hidden(Style::kRendered);
+    hidden.setTrait(Style::kEdges, Style::kFacetEdges);
+    hidden.setTrait(Style::kEdgeDisplay, Style::kHiddenEdges);
+    other.view->setVisualStyle(hidden);
+    db.erase(lines[4]->objectId());
+    colors[4] = kBackground;
+    other.draw();
+    draw();
+    expectLines(colors);
+}
+
+TEST_P(MergedLines, stayInAllWindowsWhenTheOneBetweenThemGoes) {
+    for (const int x : {0, 3000, -3000}) // the last two are too far from each other for one mesh
+        lines.push_back(add({}, script::line({x + 50.5, 50, 0}, {x + 50.5, 51, 0})));
+    lookAt({-3000, 0, 0});
+    draw();
+    OtherWindow other(kernel, db, model);
+    other.draw();
+    db.erase(lines[0]->objectId());
+    other.draw();
+    draw();
+    EXPECT_EQ(pixel(50, 50), kWhite);
 }
 
 /// Upright lines on a layer, some of them in a block: dashes of 10 units, and beside each gap a mark, as only the host
