@@ -652,6 +652,9 @@ void GsStdGenericNode::drawResults(GsViewState& view) {
         }
     }
 
+    // Nobody has told it of changes within while it had no place.
+    if (!hasInstances())
+        outdateBounds();
     GsNodeDrawScope scope(*this, view);
     if (hasFlag(GsNodeFlag::kUsesNesting))
         applyTraitsState(view);

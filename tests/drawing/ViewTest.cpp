@@ -442,6 +442,30 @@ TEST_P(View, tellsTheBoxOfPreviewsAndForgetsWhatDrawsNothingAnyMore) {
     }
 }
 
+TEST_P(View, measuresInsertsAnewWhosePartsChangeWhileOneMoves) {
+    ZxDbBlockTableRecord *inner = db.addBlock(L"Inner"), *outer = db.addBlock(L"Outer");
+    const auto insert = [&](ZxDbBlockTableRecord* block, ZxDbObjectId into) {
+        auto entity = std::make_unique<Entity>();
+        entity->world = {script::draw(block)};
+        return db.addEntity(std::move(entity), {}, into);
+    };
+    Entity* const part = db.addEntity(std::make_unique<Entity>(), {}, inner->objectId());
+    insert(inner, outer->objectId());
+    Entity* const inserts[] = {insert(inner, {}), insert(outer, {})};
+    ZxDbBlockTableRecord* space = nullptr;
+    ASSERT_EQ(zxdbOpenObject(space, db.modelSpace(), ZxDbOpenMode::kForRead), Quor::ErrorStatus::eOk);
+    for (Entity* moved : inserts)
+        for (const double end : {90., 30.}) {
+            change(moved, [](Entity&) {});
+            change(part, [&](Entity& entity) { entity.world = {script::line({10, 10, 0}, {end, 10, 0})}; });
+            draw();
+            ZxGePoint3d low, high;
+            ASSERT_TRUE(model->drawableExtents(space, low, high));
+            EXPECT_EQ(high.x, end) << (moved == inserts[0]);
+        }
+    space->close();
+}
+
 TEST_P(View, showsPreviewsThatItHadBeforeItsWindow) {
     ZxGsModel* previews = kernel->createModel(ZxGsModel::kSprite, &db, &zxdbOpenDrawable, &zxdbCloseDrawable);
     Entity preview;
