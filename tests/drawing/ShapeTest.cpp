@@ -14,11 +14,14 @@
 #include "host/ZxGiWorldDraw.h"
 #include "render/meshes/SimpleMesh.h"
 
+#include <epoxy/gl.h>
 #include <gmock/gmock.h>
 
 #include <array>
 #include <limits>
 #include <numbers>
+#include <set>
+#include <utility>
 
 namespace {
 
@@ -993,6 +996,28 @@ TEST_P(Shapes, ofSheetsThatTouchOneShows) {
                 reds += at({double(x), double(y), 0}) > 0xFFFF;
         EXPECT_EQ(reds, 0) << "the later plate, from " << side;
     }
+}
+
+/// Software OpenGL compiles code for each polygon offset, and keeps too little of it for many.
+TEST_P(Shapes, howeverManyBodiesMeetTheyTakeFewPolygonOffsets) {
+    static std::set<float> offsets;
+    static PFNGLPOLYGONOFFSETCLAMPPROC setOffset;
+    for (int i = 0; i < 18; ++i)
+        add({}, trueColor(i % 2 ? kRed : kBlue), [i](Traits&, Geometry& geometry) {
+            geometry.box({i * 5.0, 40, 0}, {10, 0, 0}, {0, 20, 0}, {0, 0, 30});
+        });
+    view->setVisualStyle(ZxGiVisualStyle(ZxGiVisualStyle::kRendered));
+    for (const double side : {-1, 1}) {
+        view->setView({50 + side * 80, -30, 100}, {50, 50, 0}, {0, 0, 1}, 110, 110, ZxGsView::kPerspective);
+        draw();
+        if (side < 0)
+            setOffset = std::exchange(glPolygonOffsetClamp, [](GLfloat slopes, GLfloat units, GLfloat most) {
+                offsets.insert(slopes);
+                setOffset(slopes, units, most);
+            });
+    }
+    glPolygonOffsetClamp = setOffset;
+    EXPECT_LT(offsets.size(), 4u);
 }
 
 TEST_P(Shapes, roofsLieBeforeTheWallsBelowThem) {

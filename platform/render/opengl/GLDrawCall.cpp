@@ -26,6 +26,7 @@ constexpr float kJustBefore = 1.0f / (1 << 20);
 // by so much: those are edges, but also level lines on the ground. Of bodies whose faces coincide the later one comes
 // before the others.
 constexpr float kLineOffset = 0.55f, kBodyStep = 1.0f / 128;
+constexpr double kLevelStep = 0.01;       // the same on all slopes: in lifts of flat things
 constexpr std::uint32_t kMostUnseen = 64; // indices
 constexpr double kMostSlope = 5;          // of what gives way, where surfaces bend away: pixels back for one aside
 constexpr double kPixelsToWait = 64;      // for each index: fewer are coloured at once
@@ -146,7 +147,7 @@ private:
     void SendLook();
     void SetStates();
     void SetMarks(bool isOnce);
-    float2 Offset(bool isOpened);
+    void FindOffset();
     void Wait();
     void ChooseThread();
     void DrawBothSides();
@@ -196,10 +197,12 @@ private:
     bool mIsBody = false;      // such faces that hide and are hidden
     bool mHidesOthers = false; // by its depth
     bool mHasPartPlanes = false, mIsInPlane = false;
-    bool mHasRims = false; // of heavy lines, to be drawn beside areas of their plane
+    bool mIsOpened = false; // cut open or seen through: its inner sides show
+    bool mHasRims = false;  // of heavy lines, to be drawn beside areas of their plane
     float4 mPlaneDepth;
     ADevMatrix mClip;
     float4 mDepths, mSide;
+    float2 mOffset; // of a body
 
     // Set by ChooseProgram.
     bool mIsOnce = false; // each pixel no more than once
@@ -210,7 +213,6 @@ private:
     GLShaders::Key mProgramKey;
     Program *mLook = nullptr, *mProgram = nullptr; // the one that colours it, and the one for now
 
-    float2 mOffset; // of a body; set by SetStates
     // Of lines that bodies may hide by half; set by MayBeHalfHidden and DrawLater.
     std::vector<int> mPlaneNumbers;                              // of the mesh, or of its parts by their numbers
     double mReach = 0;                                           // half of their width, at the distance 1
@@ -352,6 +354,10 @@ void GLDevice::DrawCall::FindPlace() {
     mDepths = {mValues.ordered ? mContext.DrawOrderZ() : 0, static_cast<float>(bias),
                isOutline ? static_cast<float>(planes->Lift()) : size, 0};
     mSide = float4(SeenSide(), mIsParallel ? 1 : 0);
+    mIsOpened = mDevice.CurrentBlend().Enable || mClipPlaneCount ||
+                (mAreFaces && !mIsParallel && mMesh.ModelBox() && !IsBeforeEye(mMesh.ModelBox(), mToClip));
+    if (mIsBody && !mHasPartPlanes)
+        FindOffset();
 }
 
 // Of the ground, which an eye above it sees from above only: the way up. At its crests a few pixels show of faces that
@@ -570,14 +576,9 @@ void GLDevice::DrawCall::SendLook() {
 }
 
 void GLDevice::DrawCall::SetStates() {
-    // Cut open or seen through: its inner sides show.
-    const bool isOpened = mDevice.CurrentBlend().Enable || mClipPlaneCount ||
-                          (mAreFaces && !mIsParallel && mMesh.ModelBox() && !IsBeforeEye(mMesh.ModelBox(), mToClip));
-    const bool hidesInside = mIsSolid && mHidesOthers && mGL.mColour && mGL.mColour->mFace < 0 && !isOpened &&
+    const bool hidesInside = mIsSolid && mHidesOthers && mGL.mColour && mGL.mColour->mFace < 0 && !mIsOpened &&
                              mMesh.ClosedSkin() != SimpleMesh::Skin::Open &&
                              !(mValues.flags & (GLShaders::kTexelAlpha | GLShaders::kOpacityMap));
-    if (mIsBody)
-        mOffset = Offset(isOpened);
     SetMarks(mIsOnce);
     mGL.ApplyStates(mDevice, IsMirrored(mWorld), mOffset, mIsParallel,
                     hidesInside ? InnerSide(mMesh.ClosedSkin(), mContext, mIsParallel) : +kCullNone);
@@ -614,21 +615,27 @@ void GLDevice::DrawCall::SetMarks(bool isOnce) {
 
 // Where a surface with an open inside bends away, its near side must not give way so far that the inside shows before
 // it. Whatever coincides there keeps its order. The ground isn't bounded: lines lie on it, however flat the view is.
-float2 GLDevice::DrawCall::Offset(bool isOpened) {
+void GLDevice::DrawCall::FindOffset() {
     BodySteps* const bodies = mMesh.ModelBox() ? mGL.Bodies() : nullptr;
     const bool isOpen = mMesh.ClosedSkin() == SimpleMesh::Skin::Open;
-    if (bodies && isOpen && !isOpened)
-        isOpened = PixelsAround(mMesh.ModelBox(), mToClip, mView) > kPixelsToOpen;
-    const int step = bodies ? bodies->Find(mMesh, mWorld, isOpened) : 0;
-    const float slopes = kLineOffset + BodySteps::kMost * kBodyStep - kBodyStep * static_cast<float>(step);
+    const bool isOpened =
+        mIsOpened || (bodies && isOpen && PixelsAround(mMesh.ModelBox(), mToClip, mView) > kPixelsToOpen);
+    int step = bodies ? bodies->Find(mMesh, mWorld, isOpened) : 0;
+    // Software OpenGL compiles code for each offset, so all bodies have that of the first. Its depths are so exact that
+    // steps needn't grow with the slope.
+    if (mGL.mIsSoftware) {
+        mDepths.y -= static_cast<float>((BodySteps::kMost - step) * kLevelStep * mGL.Planes(mContext).Lift());
+        step = 0;
+    }
+    mOffset.x = kLineOffset + kBodyStep * static_cast<float>(BodySteps::kMost - step);
     if (!isOpen || IsLevel(mMesh))
-        return {slopes, 0};
+        return;
     // In perspective where the eye looks, which is twenty times as far as the front.
     const auto& lens = mContext.ExactProjectionMatrix().m;
     const double pixel = 2 / (std::abs(lens[0][0]) * (mView.maxX - mView.minX));
     const double limit = kMostSlope * pixel * (mIsParallel ? std::abs(lens[2][2]) : 1.0 / 20);
     // Software OpenGL makes a program for each value.
-    return {slopes, slopes * static_cast<float>(std::exp2(std::round(std::log2(limit))))};
+    mOffset.y = mOffset.x * static_cast<float>(std::exp2(std::round(std::log2(limit))));
 }
 
 void GLDevice::DrawCall::Wait() {
