@@ -55,9 +55,38 @@ void WmfCells::add(const Place& a, const Place& b, const Place& c, uint32_t colo
     m_faces.push_back(face);
 }
 
+/// Behind an equal face of a body another one hides nothing more: of bodies in a row only the first counts.
+void WmfCells::keepNearest() {
+    struct Alike {
+        std::array<float, 11> sides; ///< but for rounding errors
+        uint32_t colour;
+        double nearest;
+        uint32_t face;
+        auto operator<=>(const Alike&) const = default;
+    };
+    constexpr double kSteps = 1 << 20; // slopes are smaller: a page is about as deep as a pixel is wide
+    std::vector<Alike> alike;
+    for (uint32_t i = 0; i < m_faces.size(); ++i) {
+        const Face& face = m_faces[i];
+        if (face.order > 0)
+            continue;
+        const auto& [a, b, c, plane] = face.sides;
+        const double sides[] = {a.w, b.w, c.w, a.x, a.y, b.x, b.y, c.x, c.y, plane.x * kSteps, plane.y * kSteps};
+        Alike& next = alike.emplace_back(Alike{{}, face.colour, face.nearest, i});
+        std::ranges::transform(sides, next.sides.begin(), [](double part) { return float(std::round(part * kSteps)); });
+    }
+    std::ranges::sort(alike, std::less());
+    std::vector<bool> isBehind(m_faces.size());
+    for (size_t i = 1; i < alike.size(); ++i)
+        isBehind[alike[i].face] = alike[i].sides == alike[i - 1].sides && alike[i].colour == alike[i - 1].colour;
+    size_t next = 0;
+    std::erase_if(m_faces, [&](const Face&) { return isBehind[next++]; });
+}
+
 void WmfCells::sort() {
     if (m_faces.empty())
         return;
+    keepNearest();
     constexpr double kFinest = 8; // pixels
     constexpr int kDeepest = 9;
     m_deepest = std::clamp(int(std::ceil(std::log2(std::max(m_width, m_height) / kFinest))), 0, kDeepest);

@@ -96,6 +96,7 @@ private:
     struct Depths {
         double nearest, farthest;
     };
+    void keepNearest();
     Depths depthsIn(const Face& face, const std::array<Place, 4>& corners) const;
     bool replaces(const Face& face, const Face& other, const std::array<Place, 4>& corners) const;
     void hideBehindQuarters(Cell& cell) const;

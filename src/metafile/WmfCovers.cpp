@@ -1,8 +1,28 @@
 #include "metafile/WmfCovers.h"
 
 #include <algorithm>
+#include <cmath>
+#include <functional>
 
 using VYR::Objects::double3;
+
+WmfOutlines::Way WmfOutlines::wayOf(const Place& from, const Place& to, int penWidth) {
+    constexpr double kSteps = 1024; // of a pixel: rounding errors are smaller
+    return {std::round(from.x * kSteps), std::round(from.y * kSteps), std::round(to.x * kSteps),
+            std::round(to.y * kSteps), double(penWidth)};
+}
+
+void WmfOutlines::sort() { std::ranges::sort(m_outlines, std::less()); }
+
+bool WmfOutlines::hide(const Place& from, const Place& to, int penWidth) const {
+    const Way way = wayOf(from, to, penWidth);
+    const auto own = std::ranges::lower_bound(m_outlines, Outline{way, from.z, to.z, 0}, std::less());
+    if (own == m_outlines.end() || own->way != way || own->first != from.z || own->last != to.z)
+        return false;
+    const auto nearest = std::ranges::lower_bound(m_outlines, way, std::less(), &Outline::way);
+    return nearest->body != own->body && nearest->first < from.z - WmfHeights::kSameDepth &&
+           nearest->last < to.z - WmfHeights::kSameDepth;
+}
 
 static bool isSeen(const WmfCovers::Area::Triangle& triangle) {
     const auto& [a, b, c] = triangle.corners;
@@ -44,6 +64,7 @@ void WmfCovers::finish(std::vector<Area> flat, const VYR::Objects::Matrix4<doubl
                 (isLevel ? areas : bodies).add(corners[0], corners[1], corners[2], colour, order);
     }
     veils.finish(heights);
+    outlines.sort();
     bodies.sortIntoCells();
     areas.sortIntoCells();
     // What is asked for is mostly the faces themselves.

@@ -7,6 +7,32 @@
 #include <array>
 #include <vector>
 
+/// Outlines of bodies. Where equal bodies stand in a row theirs lie on each other, and only the nearest is seen.
+class WmfOutlines {
+public:
+    using Place = wmfShapes::Place;
+
+    /// Of one that nothing shines through; the body's number.
+    void add(const Place& from, const Place& to, int penWidth, uint32_t body) {
+        m_outlines.push_back({wayOf(from, to, penWidth), from.z, to.z, body});
+    }
+    /// After the last one, before the first question.
+    void sort();
+    /// Whether that of another body lies before all of it. Only those that were added are hidden.
+    bool hide(const Place& from, const Place& to, int penWidth) const;
+
+private:
+    using Way = std::array<double, 5>; ///< on the page, and how wide it is
+    static Way wayOf(const Place& from, const Place& to, int penWidth);
+    struct Outline {
+        Way way;
+        double first, last; ///< depths
+        uint32_t body;
+        auto operator<=>(const Outline&) const = default;
+    };
+    std::vector<Outline> m_outlines; ///< the nearest of each way first
+};
+
 /// What covers what on a page. Level things, as those of a plan, are painted from the lowest to the highest and in
 /// their order, so that areas among them cover what lies below. All that slopes would need another order for each
 /// place: it is cut instead. Draw thread.
@@ -38,5 +64,6 @@ struct WmfCovers {
     WmfFaces bodies;                            ///< cut all that is painted
     WmfFaces areas;                             ///< painted, and level: only what slopes is cut there
     WmfVeils veils;                             ///< cover nothing
+    WmfOutlines outlines;                       ///< cover each other
     double heightOfHidden = WmfLayers::kHidden; ///< of edges that these hide
 };

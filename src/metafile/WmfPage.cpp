@@ -305,6 +305,10 @@ void WmfPage::addSegment(const WmfProjection& projection, double3 from, double3 
     WmfFaces::Place a = projection.place(from), b = projection.place(to);
     if (const ZxGePoint2d ends[] = {{a.x, a.y}, {b.x, b.y}}; isBeside(ends))
         return;
+    // An outline also covers the edge that it runs along. That of an area is seen beside what hides it.
+    if (isOutline && m_order == 0 && m_covers.outlines.hide(a, b, m_layers.state.penWidth) &&
+        m_covers.bodies.seenOf(a, b).empty())
+        return;
     const WmfFaces::Place ends[] = {a, b}; // as high as the edge that an outline runs along, which it covers
     const Layer layer = layerOf(ends);
     if (const double length = std::hypot(b.x - a.x, b.y - a.y); isOutline && length > 0) {

@@ -644,6 +644,29 @@ void paintHiddenEdges(const WmfNode& node, WmfPage& page) {
     page.setOrder(node.lastOrder());
 }
 
+/// Those that are painted whole, and through which nothing shines. Heavy edges, which come before them, reach over the
+/// outlines of bodies in front: then those of their own body must cover them.
+static void addOutlines(const WmfNode& node, const VYR::Devices::RenderItem& item, const SimpleMesh& mesh,
+                        int& widestEdge, WmfOutlines& outlines) {
+    const auto* wide = InterfaceOf<WideLines>(item.RenderGeometry());
+    const int width = penWidth(weightOf(node), wide, node);
+    if (!wide || !wide->Pen().IsOutline()) {
+        widestEdge = std::max(widestEdge, width);
+        return;
+    }
+    if (std::max(width, node.thinPen()) < widestEdge || node.order == 0 || item.RenderHidden() || mesh.Borders() ||
+        isClear(coatsOf(node, item, mesh)[0].colour))
+        return;
+    const WmfProjection projection = node.projectionOfItems(&item);
+    const MeshReader reader(mesh.VertexBuffer(), mesh.IndexBuffer());
+    reader.Segments(mesh.PrimitiveType(), [&](uint32_t, uint32_t a, uint32_t b) {
+        double3 from(reader.Position(a)), to(reader.Position(b));
+        if (projection.cut(from, to))
+            outlines.add(projection.place(from), projection.place(to), width, node.order);
+        return true;
+    });
+}
+
 static void addWays(const WmfNode& node, const VYR::Devices::RenderItem& item, const SimpleMesh& mesh,
                     std::vector<double3>& ways) {
     const MeshReader reader(mesh.VertexBuffer(), mesh.IndexBuffer());
@@ -663,6 +686,7 @@ void addFaces(const WmfNode& node, WmfCovers& covers, std::vector<WmfCovers::Are
     const bool isPicture = dynamic_cast<const ImageNode2<double>*>(&node.node);
     if (isPicture && isClearPicture(node))
         return;
+    int widestEdge = 0;
     for (const auto& item : node.items()) {
         const auto* mesh = InterfaceOf<SimpleMesh>(item->RenderGeometry());
         if (!mesh)
@@ -673,6 +697,7 @@ void addFaces(const WmfNode& node, WmfCovers& covers, std::vector<WmfCovers::Are
         }
         if (mesh->PrimitiveType() <= kLineStrip) {
             addWays(node, *item, *mesh, covers.ways);
+            addOutlines(node, *item, *mesh, widestEdge, covers.outlines);
             continue;
         }
         const WmfProjection projection = node.projectionOfItems(item.Get());

@@ -75,6 +75,14 @@ protected:
         return count;
     }
     void drawEverything();
+    void showHiddenLinesAndOutlines() {
+        Style style;
+        style.setTrait(Style::kFaces, int(Style::kUnlitFaces));
+        style.setTrait(Style::kFaceColors, int(Style::kBackgroundColor));
+        style.setTrait(Style::kEdges, int(Style::kFacetEdges));
+        style.setTrait(Style::kEdgeDisplay, int(Style::kSilhouettes));
+        view->setVisualStyle(style);
+    }
 };
 INSTANTIATE_TEST_SUITE_P(Threads, MetafileTest, testing::Bool());
 
@@ -1120,12 +1128,7 @@ TEST_P(MetafileTest, pointsBehindOthersAreNotVisible) {
 }
 
 TEST_P(MetafileTest, outlinesCoverTheThinEdgesThatTheyRunAlong) {
-    Style outlines;
-    outlines.setTrait(Style::kFaces, int(Style::kUnlitFaces));
-    outlines.setTrait(Style::kFaceColors, int(Style::kBackgroundColor));
-    outlines.setTrait(Style::kEdges, int(Style::kFacetEdges));
-    outlines.setTrait(Style::kEdgeDisplay, int(Style::kSilhouettes));
-    view->setVisualStyle(outlines);
+    showHiddenLinesAndOutlines();
     add({}, trueColor(kRed), [](auto&, auto& geometry) {
         geometry.box({20, 20, 0}, {60, 0, 0}, {0, 30, 0}, {0, 0, 30});
     });
@@ -1139,6 +1142,53 @@ TEST_P(MetafileTest, outlinesCoverTheThinEdgesThatTheyRunAlong) {
     for (int y = -1; y <= 1; ++y)
         black += (paper.pixels()[size_t((kSize - 1 - int(lower.y) + y) * kSize + 50)] & 0xFFFFFF) == 0;
     EXPECT_GE(black, 1);
+}
+
+/// Else files grow with all that a row hides.
+TEST_P(MetafileTest, bodiesInARowHaveTheOutlinesOfTheFirst) {
+    showHiddenLinesAndOutlines();
+    view->setView({-100, 50, 50}, {0, 50, 50}, {0, 0, 1}, 100, 100, ZxGsView::kParallel);
+    const auto painted = [&] {
+        draw();
+        struct Kept : windows::DeviceCalls {
+            using DeviceCalls::m_calls;
+        } kept;
+        WmfPaintParameters finer = page(3 * kSize, 3 * kSize);
+        finer.lineWeightScale = 3;
+        paint(finer, &kept);
+        return kept.m_calls.size();
+    };
+    const auto post = [](double x, double height) {
+        return [=](auto&, auto& geometry) { geometry.cylinder({x, 50, 10}, {0, 0, height}, 20); };
+    };
+    add({}, post(100, 50));
+    const size_t one = painted();
+    for (const double x : {150, 50, 200})
+        add({}, post(x, 50));
+    EXPECT_EQ(painted(), one);
+    add({}, post(250, 70));
+    EXPECT_GT(painted(), one);
+}
+
+/// Steps, whose treads are seen from their edges: those of the first one hide no edges of the others.
+TEST_P(MetafileTest, outlinesCoverTheEdgesOfAreasInARow) {
+    device->setBackgroundColor(0xFFFFFFFF);
+    showHiddenLinesAndOutlines();
+    for (const double x : {0, 40, 80})
+        add({}, trueColor(kRed), [=](auto&, auto& geometry) {
+            const double y = x / 2;
+            const ZxGePoint3d corners[] = {{x, y, 50},      {x + 30, y, 50}, {x + 30, y + 30, 50},
+                                           {x, y + 30, 50}, {x, y, 40},      {x, y + 30, 40}};
+            const int32_t faces[] = {4, 0, 1, 2, 3, 4, 0, 3, 5, 4};
+            geometry.shell(6, corners, 10, faces, nullptr, nullptr, nullptr, nullptr, false);
+        });
+    view->setView({-100, -20, 50}, {0, 30, 50}, {0, 0, 1}, kSize, kSize, ZxGsView::kParallel);
+    draw();
+    windows::MemoryDeviceContext paper(kSize, kSize);
+    paper.FillRect(0, 0, kSize, kSize, 0xFFFFFF);
+    paint(page(kSize, kSize), &paper);
+    EXPECT_LT(missing(frame(), paper.pixels(), 1), 12);
+    EXPECT_LT(missing(paper.pixels(), frame(), 1), 12);
 }
 
 TEST_P(MetafileTest, viewsKeepTheirOutline) {
