@@ -297,7 +297,7 @@ bool GsItemChangePacket::UpdateNode() {
     const bool hasId = node && styleId < kStyleIdEnd;
     if (hasId) {
         node->StyleID(styleId);
-        node->mFlags &= ~uint32_t(EffectReady);
+        node->mFlags &= ~uint32_t(EffectReady | Realized); // heavy and dashed lines take their look when they are made
     }
     return ItemChangePacket::UpdateNode() || hasId;
 }

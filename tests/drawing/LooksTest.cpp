@@ -1,6 +1,7 @@
 #include "drawing/DrawingFixture.h"
 #include "support/MaterialTools.h"
 
+#include "host/ZxDbLinetypeTableRecord.h"
 #include "host/ZxDbPolyline.h"
 #include "host/ZxGeLineSeg2d.h"
 #include "host/ZxGiClipBoundary.h"
@@ -600,16 +601,20 @@ TEST_P(Looks, screenEffectsShowWhatClipPlanesLeave) {
     EXPECT_GT(red(pixel(25, 50)), 150);
 }
 
-TEST_P(Looks, textsMayKeepTheirColorsInTintedViews) {
+TEST_P(Looks, textsAndDashedLinesMayKeepTheirColorsInTintedViews) {
     ZxGiVisualStyle style(8);
     style.setTrait(Style::kTintColor, ZxCmColor(255, 128, 0));
     ZxGiTextStyle letters;
     letters.setTextSize(30);
     letters.setFont(L"DejaVu Sans", true, false, 0, kPitchDefault, kFamilyDoNotCare);
-    Entity* const text = add({}, trueColor(0xFFFFFF), [=](auto& traits, auto& geometry) {
+    const auto plain = [](auto& traits, auto&) {
         GetQorInternalServicesInstance()->copyVisualStyle(&traits, ZxGiVisualStyle(2));
+    };
+    Entity* const text = add({}, trueColor(0xFFFFFF), plain, [=](auto&, auto& geometry) {
         geometry.text({10, 40, 0}, {0, 0, 1}, {1, 0, 0}, L"HH", -1, true, letters);
     });
+    add({}, trueColor(0xFFFFFF), plain, script::linetype(db.addLinetype(L"Dashes", {8, -4})->objectId()),
+        script::line({10, 10.5, 0}, {30, 10.5, 0}));
     const auto whites = [&] {
         const std::vector<uint32_t> seen = frame();
         return std::ranges::count_if(seen, [](uint32_t p) { return (p & 0xFFFFFF) == 0xFFFFFF; });
@@ -619,6 +624,7 @@ TEST_P(Looks, textsMayKeepTheirColorsInTintedViews) {
         view->setVisualStyle(style);
         draw();
         EXPECT_GT(whites(), 50) << isTinted;
+        EXPECT_EQ(pixel(14, 10), 0xFFFFFFu) << isTinted;
     }
     db.erase(text->objectId());
 }
