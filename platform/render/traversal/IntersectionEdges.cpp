@@ -341,7 +341,8 @@ bool CutTriangles(const Triangle& first, const Triangle& second, double3& from, 
     const double near = kRounding * (first.Size() + second.Size());
     double3 normal = Cross(b[1] - b[0], b[2] - b[0]);
     const double area = Length(normal);
-    if (!(area > 0))
+    // Corners in a line, as those of areas with a point on a straight side, have no plane.
+    if (!(area > near * second.Size()))
         return false;
     normal = normal * (1 / area);
     std::array<double, 3> height;
