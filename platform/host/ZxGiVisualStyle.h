@@ -79,6 +79,7 @@ class ZxGiVisualStyle : public ZxRxObject {
         kOtherStripeColor = 62
     };
 
+    /// Clip planes leave bodies open, whatever these are: the host draws what is cut.
     enum FaceLook {
         kNoFaces = 0, ///< with kNoEdges and no silhouettes nothing would show: bodies are then plain areas, as in kFlat
         kUnlitFaces = 1,
@@ -97,7 +98,8 @@ class ZxGiVisualStyle : public ZxRxObject {
         kPale = 5
     };
     enum FaceModifier { kOwnFaceOpacity = 0x1, kOwnHighlight = 0x2 };
-    /// With kFacetEdges round bodies get dark as long as kCreaseAngle is 0, as it is at first.
+    /// With kFacetEdges round bodies get dark as long as kCreaseAngle is 0, as it is at first. Wires alone are
+    /// kNoFaces with kIsolines: with kFacetEdges faces hide what is behind them even so.
     enum EdgeLook { kNoEdges = 0, kIsolines = 1, kFacetEdges = 2 };
     enum EdgeKind {
         kSilhouettes = 0x2, ///< outlines, also where surfaces bend away and have no edge

@@ -80,6 +80,7 @@ public:
     virtual void moveCamera(double dx, double dy, double dz) = 0;
     virtual void moveCamera(const ZxGeVector3d&) = 0;
     virtual void rollCamera(double) = 0;
+    /// About the target, freely: two angles together lean the view. setView keeps it upright.
     virtual void orbitCamera(double, double) = 0;
     virtual void zoomCamera(double) = 0;
     /// In perspective the lens and the direction stay, and the camera goes where the whole box just shows.
@@ -93,7 +94,8 @@ public:
     /// The clone shows with model mode 0 nothing, 1 the drawing, 2 previews and highlights, too; but pictures of
     /// devices without a window have no highlights, and of previews those of kDirect models alone. For a picture larger
     /// than the window add one to a device without a window (createDevice(nullptr, 1)) that was told its size by
-    /// onSize, and take the device's getSnapShot. The caller ends the clone through the kernel.
+    /// onSize, and take the device's getSnapShot. That takes 50 bytes a pixel: for paper, draw strips of it, each with
+    /// a viewport that reaches beyond the device. The caller ends the clone through the kernel.
     virtual ZxGsView* clone(bool copyState, uint32_t modelMode) = 0;
     virtual int32_t slot67() { return 0; }
     virtual bool takeRefusedChange() = 0;
