@@ -29,22 +29,7 @@ std::pair<uint32_t, uint32_t> looksOf(const GsNode& node) {
     return {node.flags() & ~passing, node.flags2() & ~passing2};
 }
 
-bool doMeet(const GsBounds& a, const GsBounds& b) {
-    constexpr double kRounded = 1e-6;
-    for (size_t axis = 0; axis < 3; ++axis) {
-        const double near = (a.max[axis] - a.min[axis]) * kRounded;
-        if (a.min[axis] > b.max[axis] + near || a.max[axis] < b.min[axis] - near)
-            return false;
-    }
-    return true;
-}
-
 const GsGeometry& shapeOf(const GsStdGenericNode& node) { return static_cast<const GsGeometry&>(*node.children()); }
-
-bool doesMeet(const std::vector<GsPtr<GsStdGenericNode>>& entities, const GsBounds& all, const GsBounds& box) {
-    return !entities.empty() && doMeet(all, box) &&
-           std::ranges::any_of(entities, [&](const auto& entity) { return doMeet(entity->boundsOfResults(), box); });
-}
 
 } // namespace
 
@@ -105,13 +90,17 @@ bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view, bool ar
         shapePoints = linetype && look.look.pen.scale > 0 ? linetype->shapePoints() / look.look.pen.scale : 0;
     }
     const GsBounds box = node.boundsOfResults();
-    if (!canJoin(run, box, isWide))
+    // Wide lines stand with no other kind, as the looks of what is merged demand, too.
+    const auto isKeptApart = [&](const Run& other) {
+        return &other != &run && !other.entities.empty() && (isWide || other.isWide);
+    };
+    if (std::ranges::any_of(m_runs, isKeptApart) || !m_order.canJoin(shapeKind, box))
         return false;
     // Where the faces of two bodies lie on each other the later one shows, which one mesh can't tell apart.
-    if (shapeKind == GsShapeKind::kBodies && doesMeet(run.entities, run.box, box))
+    if (shapeKind == GsShapeKind::kBodies && m_order.doesMeet(shapeKind, box))
         return false;
     run.isWide = isWide;
-    run.box.add(box);
+    m_order.add(shapeKind, box);
     run.entities.emplace_back(&node);
     run.places.push_back(m_count++);
     run.points += size_t(pointsOfShape(shape)->point_count());
@@ -130,16 +119,6 @@ bool GsNodeConsolidation::add(GsStdGenericNode& node, GsViewState& view, bool ar
         static_cast<GsStdGenericNode*>(above->node())->outdateBounds();
     }
     return true;
-}
-
-bool GsNodeConsolidation::canJoin(const Run& run, const GsBounds& box, bool isWide) const {
-    return std::ranges::none_of(m_runs, [&](const Run& other) {
-        if (&other == &run || other.entities.empty())
-            return false;
-        if (isWide || other.isWide)
-            return true;
-        return !run.entities.empty() && other.places[0] > run.places[0] && doesMeet(other.entities, other.box, box);
-    });
 }
 
 const GsShapeLooks::Look& GsNodeConsolidation::lookOf(const GsStdGenericNode& node, GsViewState& view) {
@@ -189,9 +168,10 @@ void GsNodeConsolidation::drawGathered(GsViewState& view) {
         static_cast<GsStdGenericNode*>(entity)->drawInPlaceOf(view);
     m_isDrawing = false;
     m_count = 0;
+    m_order.clear();
     for (Run& run : m_runs) { // with room for the next ones
         run.entities.clear();
         run.places.clear();
-        run = {std::move(run.entities), std::move(run.places), {}, 0, 0, 0, false};
+        run = {std::move(run.entities), std::move(run.places), 0, 0, 0, false};
     }
 }

@@ -3,6 +3,7 @@
 #include "common/GsPtr.h"
 #include "model/GsFormerEntity.h"
 #include "model/GsShapeLooks.h"
+#include "model/GsShapeOrder.h"
 #include "scene/GsEntityClass.h"
 
 #include <optional>
@@ -42,7 +43,6 @@ private:
     struct Run {
         std::vector<GsPtr<GsStdGenericNode>> entities;
         std::vector<uint32_t> places; ///< among all that are gathered
-        GsBounds box;
         size_t points = 0;
         double shapePoints = 0; ///< that the linetype of the last one has for each unit of its lines
         uint32_t kind = 0;
@@ -51,14 +51,12 @@ private:
     void drawGathered(GsViewState& view);
     /// Of an entity that is being drawn.
     const GsShapeLooks::Look& lookOf(const GsStdGenericNode& node, GsViewState& view);
-    /// Whether something with that box may be drawn with the run, before all that was gathered in runs which began
-    /// later. Wide lines stand with no other kind, as the looks of what is merged demand, too.
-    bool canJoin(const Run& run, const GsBounds& box, bool isWide) const;
 
     std::optional<GsEntityClass::Recent> m_entityClasses; ///< none while nothing has been drawn in the node
     GsShapeLooks m_looks[kShapeKinds] = {GsShapeLooks(GsShapeKind::kLines), GsShapeLooks(GsShapeKind::kAreas),
                                          GsShapeLooks(GsShapeKind::kBodies), GsShapeLooks(GsShapeKind::kPoints)};
     Run m_runs[kShapeKinds];
+    GsShapeOrder m_order; ///< of what is in the runs
     Run* m_lastRun = nullptr;
     uint32_t m_count = 0;                     ///< of entities gathered
     const GsStdGenericNode* m_last = nullptr; ///< of them; null: there are none

@@ -12,6 +12,7 @@
 #include "model/GsModel.h"
 #include "model/GsModelObserver.h"
 #include "model/GsNodeDrawScope.h"
+#include "model/GsShapeOrder.h"
 #include "model/regeneration/GsRegenPacket.h"
 #include "model/regeneration/GsRegenTypesContainer.h"
 #include "model/regeneration/GsViewportDrawContainer.h"
@@ -201,11 +202,13 @@ void GsStdGenericNode::mergeBrokenShapes(GsViewState& view) {
     std::ranges::sort(gaps);
     auto gap = gaps.begin();
     std::vector<std::vector<GsMergedShapes::Part>> kinds(kShapeKinds);
+    GsShapeOrder order;
     const auto merge = [&] {
         if (std::ranges::any_of(kinds, [](const auto& run) { return !run.empty(); }))
             mergeShapes(kinds);
         for (auto& run : kinds)
             run.clear();
+        order.clear();
     };
     bool isSplit = false;
     for (const GsMergedShapes::Part* part : parts) {
@@ -213,9 +216,12 @@ void GsStdGenericNode::mergeBrokenShapes(GsViewState& view) {
             merge();
             isSplit = false;
         }
-        std::vector<GsMergedShapes::Part>& run = kinds[size_t(shapeKindOf(*part->shape))];
-        // They all fitted the first one; another one may lie too far from some.
-        if (!run.empty() && !fitTogether(*run.front().shape, *part->shape, part->entity->bounds())) {
+        const GsShapeKind kind = shapeKindOf(*part->shape);
+        const GsBounds box = part->entity->bounds();
+        std::vector<GsMergedShapes::Part>& run = kinds[size_t(kind)];
+        // They all fitted the first one, and the order in which the kinds began; both may be others now.
+        const bool isOutOfOrder = !order.canJoin(kind, box);
+        if (isOutOfOrder || (!run.empty() && !fitTogether(*run.front().shape, *part->shape, box))) {
             merge();
             isSplit = true;
         }
@@ -225,6 +231,10 @@ void GsStdGenericNode::mergeBrokenShapes(GsViewState& view) {
             redrawOtherPlaces(view);
         }
         run.push_back(*part);
+        order.add(kind, box);
+        // It stays alone. Where each line has a mask, all would part if the next ones began with a mask again.
+        if (isOutOfOrder)
+            merge();
     }
     merge();
 }

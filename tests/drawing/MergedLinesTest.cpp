@@ -183,6 +183,17 @@ TEST_P(MergedLines, stayInAWindowThatFollowsAnEditLater) {
     expectLines(colors);
 }
 
+TEST_P(MergedLines, stayUnderAreasWhenTheFirstOneGoes) {
+    Entity* first = add({}, upright(10));
+    add({}, trueColor(kGreen), DrawingFixture::rectangle(20, 10, 30, 90));
+    add({}, upright(50));
+    add({}, trueColor(kRed), DrawingFixture::rectangle(40, 10, 60, 90));
+    draw();
+    db.erase(first->objectId());
+    draw();
+    EXPECT_EQ(pixel(50, 50), kRed);
+}
+
 TEST_P(MergedLines, stayInAllWindowsWhenTheOneBetweenThemGoes) {
     for (const int x : {0, 3000, -3000}) // the last two are too far from each other for one mesh
         lines.push_back(add({}, script::line({x + 50.5, 50, 0}, {x + 50.5, 51, 0})));
