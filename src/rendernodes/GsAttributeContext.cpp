@@ -109,16 +109,13 @@ GsRgb GsAttributeContext::ownColor() {
 
 /// Faces have the material's colour where it has one, and else some of their own.
 GsRgb GsAttributeContext::surfaceColor() {
-    const GsRgb own = ownColor();
     const GsMaterial* material = m_areas == kLetters ? nullptr : ownMaterial();
-    if (!material)
-        return own;
+    if (!material || !material->changesColor(GsMaterial::kDiffuse))
+        return ownColor();
+    m_isFollowed = false; // mixed with the material's, no colour follows
+    const GsRgb own = material->hasOwnColor(GsMaterial::kDiffuse) ? GsRgb{} : ownColor();
     const KV_Color on = material->colorOn(GsMaterial::kDiffuse, {own[0], own[1], own[2]});
     const GsRgb color{on.red, on.green, on.blue};
-    if (color == own)
-        return own;
-    if (common(kColor).colorByLayer)
-        noteRead(kResolvedColor); // mixed with the material's, it doesn't follow
     const uint32_t argb = packColor(color, 1.0f);
     note(GsColorValue::trueColor(uint8_t(argb >> 16), uint8_t(argb >> 8), uint8_t(argb)));
     return color;

@@ -189,9 +189,8 @@ const GsMapper* GsMaterial::firstMapper() const {
 
 bool GsMaterial::isPlain() const {
     const KV_Shader_Data& record = *m_record.get();
-    return !m_hasColor[kAmbient] && !m_hasColor[kDiffuse] && m_factors[kAmbient] == 1 && m_factors[kDiffuse] == 1 &&
-           record.opacity == 1 && record.self_illumination == 0 && !record.extended && !shinesByItself() &&
-           !firstMapper();
+    return !changesColor(kAmbient) && !changesColor(kDiffuse) && record.opacity == 1 && record.self_illumination == 0 &&
+           !record.extended && !shinesByItself() && !firstMapper();
 }
 
 KV_Texture GsMaterial::surfaceTexture(GsMaterialSet& files, uint64_t objectId) const {

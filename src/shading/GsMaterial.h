@@ -62,6 +62,8 @@ public:
     /// Surfaces look as if there were no material.
     bool isPlain() const;
     bool hasOwnColor(ColorChannel channel) const { return m_hasColor[channel]; }
+    /// Whether things show another colour than their own, even if it happens to be the same.
+    bool changesColor(ColorChannel channel) const { return m_hasColor[channel] || m_factors[channel] != 1; }
     /// That of the channel on something of that colour.
     KV_Color colorOn(ColorChannel channel, const KV_Color& entity) const;
     /// Shines as it says itself, not as the visual style has it.

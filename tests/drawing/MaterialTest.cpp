@@ -276,6 +276,40 @@ TEST_P(Materials, FacesThatOnlyHideShowNone) {
     EXPECT_EQ(different(frame(), plain, 0), 0);
 }
 
+/// As in a drawing opened then, also where colours were equal by chance at first.
+TEST_P(Materials, LookTheSameWhenTheLayersColorIsChangedLater) {
+    ZxGiMaterialColor darkened;
+    darkened.setFactor(0.5);
+    const struct {
+        const char* what;
+        uint32_t layer;
+        Say say;
+    } cases[] = {
+        {"own", 0xFFFFFF, [](auto& m) { m.setDiffuse(own(0xFFFFFF), ZxGiMaterialMap()); }},
+        {"darkened", 0x000000, [=](auto& m) { m.setDiffuse(darkened, ZxGiMaterialMap()); }},
+        {"in the shade", 0xFF0000, [](auto& m) { m.setAmbient(own(0xFF0000)); }},
+    };
+    constexpr ZxCmEntityColor kLater(0xC200C800);
+    ZxDbLayerTableRecord* const expected = db.addLayer(L"Expected", kLater);
+    std::vector<ZxDbLayerTableRecord*> layers;
+    for (int x = 0; const auto& [what, color, say] : cases) {
+        layers.push_back(db.addLayer(std::to_wstring(x).c_str(), ZxCmEntityColor(0xC2000000 | color)));
+        const Material* const its = material(say);
+        for (Entity* glass : {add(layers.back()->objectId(), of(its), face(x, 0, x + 10, 10)),
+                              add(expected->objectId(), of(its), face(x, 20, x + 10, 30))})
+            glass->setTransparency(ZxCmTransparency(0x02000080));
+        x += 20;
+    }
+    draw();
+    for (ZxDbLayerTableRecord* layer : layers)
+        layer->setColor(kLater);
+    draw();
+    for (int x = 5; const auto& each : cases) {
+        EXPECT_EQ(pixel(x, 5), pixel(x, 25)) << each.what;
+        x += 20;
+    }
+}
+
 TEST_P(Materials, SolidsShowWhatShellsShow) {
     Material* const textured = material([&](auto& m) { m.setDiffuse(own(0xFFFFFF), mapOf(flag, mapperOf(2))); });
     view->setView({150, -90, 140}, {50, 50, 20}, {0, 0, 1}, 120, 120, ZxGsView::kParallel);

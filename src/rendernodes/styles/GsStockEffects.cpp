@@ -319,10 +319,12 @@ GsEffect acquireLitEffect(const UString* effectName, GsAttributeContext& context
     // The effect multiplies the ambient colour by the surface's. That comes from the render node, so that faces of all
     // colours share the effect.
     GsAttributeContext::Lighting light = context.lighting();
-    if (light.ambient == context.followed(&GsAttributeContext::faceColor))
-        light.ambient = {1, 1, 1};
-    else
+    const GsMaterial* material = context.ownMaterial();
+    const bool isFaces = light.ambient == context.followed(&GsAttributeContext::faceColor);
+    if (!isFaces || (material && material->changesColor(GsMaterial::kAmbient)))
         context.faceColor(); // the effect goes by this one
+    if (isFaces)
+        light.ambient = {1, 1, 1};
     if (light.specular == GsRgb{})
         light.specular = {1e-6f, 0, 0};
     const Surface surface(context);
