@@ -20,6 +20,7 @@
 
 #include <numbers>
 #include <random>
+#include <set>
 
 namespace {
 
@@ -1216,21 +1217,32 @@ TEST_P(Scene, largeShellsStayWhenAnotherLinetypeChanges) {
 }
 
 TEST_P(Scene, seeThroughBandsThatCrossThemselvesAreEven) {
-    for (const bool jobs : {false, true}) {
-        Spanlet::global()->config()->gsPath = jobs;
-        Entity* band = add({}, trueColor(kGreen), [](ZxGiSubEntityTraits&, ZxGiWorldGeometry& geometry) {
-            ZxDbPolyline polyline;
-            polyline.vertices = {{{10, 10}, 0, 6, 6}, {{90, 90}, 0, 6, 6}, {{90, 10}, 0, 6, 6}, {{10, 90}, 0, 6, 6}};
-            geometry.pline(polyline);
-        });
-        band->setTransparency(ZxCmTransparency(0x02000080u));
-        band->setLinetypeId(db.continuousLinetype());
-        band->changed();
-        draw();
-        EXPECT_EQ(pixel(30, 30), 0x008000u) << jobs;
-        EXPECT_EQ(pixel(50, 50), 0x008000u) << jobs;
-        db.erase(band->objectId());
-    }
+    const std::vector<ZxDbPolyline::Vertex> shapes[] = {
+        {{{10, 10}, 0, 6, 6}, {{90, 90}, 0, 6, 6}, {{90, 10}, 0, 6, 6}, {{10, 90}, 0, 6, 6}},
+        // The sharp corners take more from the arcs than one of their pieces has.
+        {{{20, 20}, 0, 10, 10},
+         {{80, 20}, 0.8, 10, 10},
+         {{80, 80}, 0, 10, 10},
+         {{30, 10}, -0.8, 10, 10},
+         {{20, 70}, 0, 10, 10}}};
+    for (const auto& vertices : shapes)
+        for (const bool jobs : {false, true}) {
+            Spanlet::global()->config()->gsPath = jobs;
+            Entity* band = add({}, trueColor(kGreen), [&](ZxGiSubEntityTraits&, ZxGiWorldGeometry& geometry) {
+                ZxDbPolyline polyline;
+                polyline.vertices = vertices;
+                geometry.pline(polyline);
+            });
+            band->setTransparency(ZxCmTransparency(0x02000080u));
+            band->setLinetypeId(db.continuousLinetype());
+            band->changed();
+            draw();
+            std::set<uint32_t> colors;
+            for (const uint32_t color : frame())
+                colors.insert(color & 0xFFFFFF);
+            EXPECT_EQ(colors, (std::set<uint32_t>{0, 0x008000})) << vertices.size() << ' ' << jobs;
+            db.erase(band->objectId());
+        }
     Spanlet::global()->config()->gsPath = false;
 }
 

@@ -199,6 +199,19 @@ struct WidePolylineBuilder::Faces {
         list.insert(list.end(), {4, base, base + 1, base + 2, base + 3});
         markers.push_back(marker);
     }
+    /// Inside a sharp corner one side of a short piece runs back, and its ends cross. As one face that wouldn't count
+    /// as a band; the two triangles that it covers do.
+    void addBand(const ZxGePoint3d& a, const ZxGePoint3d& b, const ZxGePoint3d& c, const ZxGePoint3d& d,
+                 const ZxGeVector3d& normal) {
+        const Edge start{a, d}, end{b, c};
+        const double onStart = meetingPlace(start, end, normal).value_or(0),
+                     onEnd = meetingPlace(end, start, normal).value_or(0);
+        if (onStart <= 0 || onStart >= 1 || onEnd <= 0 || onEnd >= 1)
+            return add(a, b, c, d);
+        const ZxGePoint3d crossing = a + (d - a) * onStart;
+        add(a, b, crossing, crossing);
+        add(crossing, crossing, d, c);
+    }
 };
 
 bool WidePolylineBuilder::areJoined(size_t before, size_t after) const {
@@ -215,7 +228,7 @@ void WidePolylineBuilder::drawBands(GsFigureState& figure) {
         const Corners &from = m_segments[i].startCorners, &to = m_segments[i].endCorners;
         if (m_thickness == 0) {
             // Each with corners of its own, so that the renderer can keep it as wide as a pixel.
-            faces.add(from.a, to.a, to.b, from.b);
+            faces.addBand(from.a, to.a, to.b, from.b, m_normal);
             continue;
         }
         faces.add(from.b, to.b, to.a, from.a);
